@@ -136,7 +136,7 @@ struct CommandLineRun::CommandLine {
     std::vector<std::string> named = {}; // the same, once they are added
     std::vector<std::string> lists = {};
     bool names_project = false; // among the files, without an option
-    bool names_type = false;
+    bool names_type = false, names_drive = false;
     bool erase = false, burn = false, write_image = false, create_image = false, copy = false;
     bool exit = false;
     bool is_refused = false;          // all of it
@@ -227,6 +227,7 @@ bool CommandLineRun::TakeDiscOption(CommandLine& line, const std::string& option
         const std::string name = line.arguments.TakeValue().value_or("");
         const int drive = FindDriveByName(*m_person, name);
         if (drive >= 0) {
+            line.names_drive = true;
             m_burn_settings.ChooseDrive(drive);
             m_burn_settings.Save();
         } else if (const std::string reason = FindReasonAgainstName("-drive", name, drive); !reason.empty()) {
@@ -450,10 +451,10 @@ static std::string FindReasonAgainstTarget(
     // Else the image would take the link's place, and the disk behind it get none any more.
     if (const std::string target = FindDeadLink(ExamineFile(image)); !target.empty())
         return LFormat("%s: this is a link to %s, which isn't there.", image, target);
-    const FileToAdd target = ExamineFile(folder);
+    const FileToAdd place = ExamineFile(folder);
     constexpr bool kAlsoByHand = true; // as the disks of backups often are
     const AbsentDisks absent(kAlsoByHand);
-    for (const std::string& reason : {absent.FindReason(target), absent.FindReasonAbove(target)})
+    for (const std::string& reason : {absent.FindReason(place), absent.FindReasonAbove(place)})
         if (!reason.empty())
             return LFormat("%s: %s.", image, reason);
     const BurnErrorCode reason = FindReasonAgainstImage(image, 0);
@@ -492,12 +493,18 @@ static bool IsEmptyFolder(const std::string& path)
 // A disc or image that may be the only backup is kept until one can take its place.
 void CommandLineRun::RefuseToReplaceBackup(const CommandLine& line)
 {
+    std::error_code failed; // a file that can't be asked isn't empty
+    const auto is_empty = [&](const std::string& path) { return std::filesystem::file_size(path, failed) == 0; };
     for (const std::string& path : line.named)
         if (IsEmptyFolder(path))
             m_nobody.missing.push_back(
                 LFormat("%s: this folder has no files. If a disk belongs there, connect it. Else leave it out.", path));
-    std::error_code failed; // which isn't a size of 0
-    const auto is_empty = [&](const std::string& path) { return std::filesystem::file_size(path, failed) == 0; };
+        else if (is_empty(path))
+            m_nobody.missing.push_back(
+                LFormat("%s: this file is empty. What made it may have failed. Else leave it out.", path));
+    if (line.named.size() == 1 && LGetFileKind(line.named.front()) == LFileKind::Project)
+        m_nobody.missing.push_back(
+            LFormat("%s: this is a project. Name it with -load to burn the files in it.", line.named.front()));
     const bool has_older = line.erase || LFileExists(m_image_target);
     if (has_older && std::ranges::all_of(SourcePaths(m_compilation.Content()), is_empty))
         m_nobody.missing.push_back("All of these files are empty. What made them may have failed.");
@@ -547,9 +554,13 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
         refuse("-isowrite: the disc would be burned already. Write the image in a run of its own.");
     if (line.copy && (line.burn || line.write_image) && !m_image_target.empty())
         refuse("-copy: another job writes to its target. Copy the disc in a run of its own.");
+    if (!m_person->IsThere() && line.exit && !line.named.empty() && !line.HasJob())
+        refuse("The named files go nowhere without -burn.");
     if (!line.erase)
         return;
 
+    if (!m_person->IsThere() && !m_image_target.empty() && !line.names_drive)
+        refuse("-erase: an image needs no disc. Leave it out, or name the drive whose disc is to be erased, too.");
     if (line.create_image || line.copy)
         refuse("-erase: the disc would be empty before it is read. Erase it in a run of its own.");
     DiscSources sources = line.burn ? DiscSources(m_compilation, m_burn_settings) : DiscSources();

@@ -240,6 +240,7 @@ private:
     void RenameNode(LTreeItem item, const std::string& name);
     void ShowTreeTip(LTreeItem item, const char* title, std::string_view text);
     void ShowTipBelow(const LRectangle& cell, std::string_view text);
+    bool AskToRemoveSelected();
     void RemoveSelected();
     void RemoveAll(bool ask);
 

@@ -126,6 +126,31 @@ void MainDialog::OnListRowRenamed(int32_t list, const std::string& text)
         m_compilation.RenameRow(row, name);
 }
 
+bool MainDialog::AskToRemoveSelected()
+{
+    const LFileSystemNode* const node = IsFamily(DiscFamily::Data) ? NodeOf(TreeGetSelectedItem(kTree)) : nullptr;
+    const bool is_folder = node && node->IsFolder();
+    const char* const question = !node       ? "Are you sure you want to remove the selected file(s)?"
+                                 : is_folder ? "Are you sure you want to remove the selected folder?"
+                                             : "Are you sure you want to remove the selected file or folder?";
+    std::vector<std::string> names; // whoever types fast may mean another one
+    if (node)
+        names.push_back(node->Name());
+    for (LVSelectedIterator row(this, kList); !node && row.IsValid(); row.Next())
+        names.push_back(m_compilation->RowName(row.GetRow()));
+
+    constexpr int kRemove = 0, kNo = 1;
+    bool never_again = LSettings::GetInt32("Settings", "NoConfirmRemoveFiles") != 0;
+    const int answer = m_person->Ask({.text = LFormat("%s\n\n%s", question, Shorten(names)),
+        .caption = "Confirm Remove",
+        .buttons = {"Remove", "No"},
+        .by_return = is_folder ? kNo : kRemove, // it goes with all that is in it
+        .never_again = &never_again,
+        .never_again_text = "Do not show this again"});
+    LSettings::SetInt("Settings", "NoConfirmRemoveFiles", never_again);
+    return answer == kRemove;
+}
+
 void MainDialog::RemoveSelected()
 {
     const bool is_data = IsFamily(DiscFamily::Data);
@@ -140,18 +165,7 @@ void MainDialog::RemoveSelected()
         return;
     EndDrags();
 
-    constexpr int kRemove = 0;
-    bool never_again = LSettings::GetInt32("Settings", "NoConfirmRemoveFiles") != 0;
-    const int answer = m_person->Ask(
-        {.text = !is_data                   ? "Are you sure you want to remove the selected file(s)?"
-                 : NodeOf(item)->IsFolder() ? "Are you sure you want to remove the selected folder?"
-                                            : "Are you sure you want to remove the selected file or folder?",
-            .caption = "Confirm Remove",
-            .buttons = {"Remove", "No"},
-            .never_again = &never_again,
-            .never_again_text = "Do not show this again"});
-    LSettings::SetInt("Settings", "NoConfirmRemoveFiles", never_again);
-    if (answer != kRemove)
+    if (!AskToRemoveSelected())
         return;
 
     m_songs.Stop();

@@ -34,12 +34,12 @@
 
 namespace {
 
-// Names that the desktop keeps for itself.
+// What the desktop and cameras keep for themselves.
 bool IsHidden(std::string_view name, DiscFamily family)
 {
     if (family == DiscFamily::Data)
         return LCompareNoCase(name, ".DS_Store") == 0;
-    // Cameras keep a small copy beside each film for their phone program.
+    // Beside each film there may be a small copy for the phone.
     const std::string extension = LStrToLower(LGetFileExtension(std::string(name)));
     return name.starts_with(".") || name.starts_with("__MACOSX") || extension == ".lrv" || extension == ".lrf";
 }

@@ -21,7 +21,7 @@ public:
 
     void OnMouseMove(int32_t x, int32_t y) override;
     void OnMouseLeave() override;
-    void OnLButtonDown(int32_t x, int32_t y) override;
+    void OnLButtonDown(int32_t x, int32_t y) override; // a double click presses once: the next file would go, too
     void OnLButtonUp(int32_t x, int32_t y) override;
     bool OnKeyDown(LKey key) override;
     bool OnKeyRepeat(LKey key) override;

@@ -63,7 +63,7 @@ using LAcceleratorTable = std::span<const LAccelerator>;
 
 const LAccelerator* LFindAccelerator(LAcceleratorTable table, int32_t command); // the first one; null without any
 
-// A pressed key as tables of shortcuts have it: Delete is called kKeyDelete there. Backspace is none of them: it mends
+// A pressed key as tables of shortcuts have it: Delete is called kKeyDelete there. Backspace is no shortcut: it mends
 // what is typed, and pressed a moment too late it would remove the file that has just been named.
 uint32_t LShortcutKey(uint32_t key);
 

@@ -668,7 +668,7 @@ TEST_F(ShownCompilation, WritesImagesOneAfterTheOtherThatWereOpenedTogether)
     Run({Make("second.iso")});
     Run({folder / "second.iso"}); // by whoever thinks that nothing happens
     EXPECT_TRUE(desktop::waitUntil([this] { return IsAnswered(); })) << "nobody asked about one of them";
-    desktop::handleEvents(); // no further question
+    RunFor(500); // no further question comes
 }
 
 TEST_F(ShownCompilation, NamesWhatWasDroppedFromAPhone)

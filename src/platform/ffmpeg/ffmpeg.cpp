@@ -132,13 +132,12 @@ static int FindFirstLanguage(const AVFormatContext& file, int picture, int best)
 {
     constexpr int kForSome = AV_DISPOSITION_COMMENT | AV_DISPOSITION_HEARING_IMPAIRED | AV_DISPOSITION_VISUAL_IMPAIRED;
     const AVStream& chosen = *file.streams[best];
-    // The files of a DVD don't name languages, which are equal in kind there, and their packets come in any order.
+    // The files of a DVD don't name languages, and their packets come in any order. A comment may be in mono.
     const bool is_of_dvd = file.iformat->name == std::string_view("mpeg");
     const auto place = [&](int stream) { return is_of_dvd ? file.streams[stream]->id : stream; };
     const auto is_other_language = [&](const AVStream& stream) {
         if (is_of_dvd)
-            return stream.codecpar->codec_id == chosen.codecpar->codec_id &&
-                   stream.codecpar->ch_layout.nb_channels == chosen.codecpar->ch_layout.nb_channels;
+            return stream.codecpar->ch_layout.nb_channels >= std::min(2, chosen.codecpar->ch_layout.nb_channels);
         const std::string language = LanguageOf(stream), other = LanguageOf(chosen);
         return !language.empty() && !other.empty() && language != other;
     };
