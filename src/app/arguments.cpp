@@ -490,6 +490,15 @@ static bool IsEmptyFolder(const std::string& path)
     return !failed && !MayBeEmpty(path);
 }
 
+// A dump or an archive, which is never empty by intention.
+static bool IsMadeByProgram(const std::string& path)
+{
+    constexpr std::string_view kExtensions[] = {
+        ".sql", ".dump", ".tar", ".tgz", ".gz", ".bz2", ".xz", ".zst", ".zip", ".7z", ".gpg"};
+    const std::string extension = LStrToLower(LGetFileExtension(path));
+    return std::ranges::find(kExtensions, extension) != std::end(kExtensions);
+}
+
 // A disc or image that may be the only backup is kept until one can take its place.
 void CommandLineRun::RefuseToReplaceBackup(const CommandLine& line)
 {
@@ -499,7 +508,7 @@ void CommandLineRun::RefuseToReplaceBackup(const CommandLine& line)
         if (IsEmptyFolder(path))
             m_nobody.missing.push_back(
                 LFormat("%s: this folder has no files. If a disk belongs there, connect it. Else leave it out.", path));
-        else if (is_empty(path))
+        else if (is_empty(path) && IsMadeByProgram(path))
             m_nobody.missing.push_back(
                 LFormat("%s: this file is empty. What made it may have failed. Else leave it out.", path));
     if (line.named.size() == 1 && LGetFileKind(line.named.front()) == LFileKind::Project)
@@ -520,8 +529,8 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
     const bool is_of_last_type =
         !line.names_type && line.project.empty() && m_compilation->Family() != DiscFamily::Data;
     if (is_unseen && is_of_last_type && std::ranges::any_of(line.named, LIsFolder))
-        refuse("The last disc was one of music or films, which leaves out other files. Name the type of this one, such "
-               "as -type datadvd or -type audio.");
+        refuse("Without -type, this would be a disc of music or films, which leaves out other files. Name the type, "
+               "such as -type datadvd, audio or videodvd.");
     else if (is_unseen ? SourcePaths(m_compilation.Content()).empty() : line.burn && m_compilation->IsEmpty())
         refuse(BurnErrorCode::GetCodeMessage(kNothingToBurn));
     else if (is_unseen && (line.erase || !m_image_target.empty())) // the next run will replace the image
@@ -554,12 +563,14 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
         refuse("-isowrite: the disc would be burned already. Write the image in a run of its own.");
     if (line.copy && (line.burn || line.write_image) && !m_image_target.empty())
         refuse("-copy: another job writes to its target. Copy the disc in a run of its own.");
-    if (!m_person->IsThere() && line.exit && !line.named.empty() && !line.HasJob())
+    const bool has_other_job = line.write_image || line.create_image || line.copy;
+    if (!m_person->IsThere() && line.exit && !line.named.empty() && !line.burn && !has_other_job)
         refuse("The named files go nowhere without -burn.");
     if (!line.erase)
         return;
 
-    if (!m_person->IsThere() && !m_image_target.empty() && !line.names_drive)
+    const bool is_for_image = !m_image_target.empty() && !m_image_target.starts_with("/dev/");
+    if (!m_person->IsThere() && is_for_image && !line.names_drive)
         refuse("-erase: an image needs no disc. Leave it out, or name the drive whose disc is to be erased, too.");
     if (line.create_image || line.copy)
         refuse("-erase: the disc would be empty before it is read. Erase it in a run of its own.");

@@ -156,6 +156,7 @@ INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
     // The second language has more to hear.
     Song{"languages.mp4", "ffmpeg -i in.wav -f lavfi -i anoisesrc=d=12:r=44100 -map 0 -map 1 -ac 2 " LANGUAGES " languages.mp4"},
     Song{"speakers.mkv", "ffmpeg -i in.wav -f lavfi -i anoisesrc=d=12:r=44100 -map 0 -map 1 -c:a ac3 -ac:a:1 6 " LANGUAGES " speakers.mkv"},
+    Song{"dubbed.mkv", "ffmpeg -i in.wav -f lavfi -i anoisesrc=d=12:r=44100 -map 0 -map 1 -map 0 -ac 2 -c:a ac3 -b:a:2 640k " LANGUAGES " -metadata:s:a:2 language=ger dubbed.mkv"},
     // The first track of a screen recorder, for a microphone, is silent.
     Song{"screen.mp4", "ffmpeg -f lavfi -i anullsrc=d=12 -i in.wav -map 0 -map 1 -ac 2 -disposition:a default screen.mp4"},
     // Its pictures go on when the sound has ended.

@@ -519,10 +519,9 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
     Case{.name = "NotWithTheImageToWrite", FULL, .prepare = "mkdir " MOUNTED " && cp old.iso " MOUNTED ";",
         .arguments = DRIVE "-erase -isowrite " MOUNTED "/old.iso",
         .status = 1, .words = {"mounted/old.iso lies on the disc"}},
-    Case{.name = "NotWithAFileOfTheListThatNobodyBurnsYet", FULL,
-        .prepare = "mkdir " MOUNTED " && cp old/z " MOUNTED ";",
-        .arguments = DRIVE "-type datadvd -file " MOUNTED "/z -erase",
-        .status = 1, .words = {"mounted/z lies on it"}},
+    Case{.name = "NotForFilesThatNobodyBurns", FULL,
+        .arguments = DRIVE "-type datadvd -file photos -erase",
+        .status = 1, .words = {"The named files go nowhere without -burn"}},
     Case{.name = "NotForAnImageWhileTheListHasAFileOfTheDisc", FULL,
         .prepare = "mkdir " MOUNTED " && cp old/z " MOUNTED ";",
         .arguments = DRIVE "-type datadvd -file " MOUNTED "/z -erase -isowrite old.iso",
@@ -598,7 +597,7 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
     Case{.name = "NorForTheSongsAloneWhenTheLastDiscWasOneOfMusic", FULL,
         .prepare = "sox -n -r 44100 -c 2 photos/song.wav synth 5 sine;",
         .arguments = DRIVE "-file photos -erase -burn",
-        .status = 1, .words = {"Name the type of this one, such as -type datadvd"}},
+        .status = 1, .words = {"Without -type, this would be a disc of music or films"}},
     Case{.name = "NorForMusicOnADiskOfItsOwn", FULL,
         .prepare = "mkdir -p disk home/.config $SIMULATED_BURNER/etc; "
                    "echo \"XDG_MUSIC_DIR=\\\"$PWD/disk\\\"\" >home/.config/user-dirs.dirs; "

@@ -127,36 +127,31 @@ static std::string LanguageOf(const AVStream& stream)
     return language && std::string_view(language->value) != "und" ? language->value : "";
 }
 
-// Players take the first one. FFmpeg takes the one with more channels, or of which it happened to see more.
+// Players take the first language. FFmpeg takes the sound with more channels, or of which it happened to see more.
 static int FindFirstLanguage(const AVFormatContext& file, int picture, int best)
 {
     constexpr int kForSome = AV_DISPOSITION_COMMENT | AV_DISPOSITION_HEARING_IMPAIRED | AV_DISPOSITION_VISUAL_IMPAIRED;
     const AVStream& chosen = *file.streams[best];
-    // The files of a DVD don't name languages, and their packets come in any order. A comment may be in mono.
+    // The packets of a DVD come in any order. Below its kind, a sound's id holds its number. A comment may be in mono.
     const bool is_of_dvd = file.iformat->name == std::string_view("mpeg");
-    const auto place = [&](int stream) { return is_of_dvd ? file.streams[stream]->id : stream; };
-    const auto is_other_language = [&](const AVStream& stream) {
-        if (is_of_dvd)
-            return stream.codecpar->ch_layout.nb_channels >= std::min(2, chosen.codecpar->ch_layout.nb_channels);
-        const std::string language = LanguageOf(stream), other = LanguageOf(chosen);
-        return !language.empty() && !other.empty() && language != other;
-    };
+    const auto place = [&](int stream) { return is_of_dvd ? file.streams[stream]->id & 7 : stream; };
+    const int least_channels = is_of_dvd ? std::min(2, chosen.codecpar->ch_layout.nb_channels) : 1;
     const auto is_for_all = [&](const AVStream& stream) {
         return !(stream.disposition & kForSome) &&
                (stream.disposition & AV_DISPOSITION_DEFAULT) == (chosen.disposition & AV_DISPOSITION_DEFAULT);
     };
-    const auto can_be_played = [](const AVCodecParameters& codec) {
-        return codec.codec_type == AVMEDIA_TYPE_AUDIO && codec.sample_rate > 0 && codec.ch_layout.nb_channels > 0 &&
-               FFmpeg().avcodec_find_decoder(codec.codec_id);
+    const auto can_be_played = [&](const AVCodecParameters& codec) {
+        return codec.codec_type == AVMEDIA_TYPE_AUDIO && codec.sample_rate > 0 &&
+               codec.ch_layout.nb_channels >= least_channels && FFmpeg().avcodec_find_decoder(codec.codec_id);
     };
     int first = best;
-    for (int i = 0; i < int(file.nb_streams); i++) {
-        const AVStream& stream = *file.streams[i];
-        if (place(i) < place(first) && can_be_played(*stream.codecpar) && is_for_all(stream) &&
-            is_other_language(stream) && IsOfSameStation(file, picture, i))
+    for (int i = 0; i < int(file.nb_streams); i++)
+        if (place(i) < place(first) && can_be_played(*file.streams[i]->codecpar) && is_for_all(*file.streams[i]) &&
+            IsOfSameStation(file, picture, i))
             first = i;
-    }
-    return first;
+    const std::string language = LanguageOf(*file.streams[first]), other = LanguageOf(chosen);
+    const bool is_other_language = !language.empty() && !other.empty() && language != other;
+    return is_of_dvd || is_other_language ? first : best; // the files of a DVD name none
 }
 
 int FindBestSound(AVFormatContext& file)
