@@ -490,11 +490,11 @@ static bool IsEmptyFolder(const std::string& path)
     return !failed && !MayBeEmpty(path);
 }
 
-// A dump or an archive, which is never empty by intention.
+// A dump, an export or an archive, which is never empty by intention.
 static bool IsMadeByProgram(const std::string& path)
 {
     constexpr std::string_view kExtensions[] = {
-        ".sql", ".dump", ".tar", ".tgz", ".gz", ".bz2", ".xz", ".zst", ".zip", ".7z", ".gpg"};
+        ".sql", ".dump", ".bak", ".json", ".xml", ".tar", ".tgz", ".gz", ".bz2", ".xz", ".zst", ".zip", ".7z", ".gpg"};
     const std::string extension = LStrToLower(LGetFileExtension(path));
     return std::ranges::find(kExtensions, extension) != std::end(kExtensions);
 }

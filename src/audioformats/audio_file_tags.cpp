@@ -9,7 +9,9 @@
 #include "platform/ffmpeg/ffmpeg.h"
 #include "sound/sound_time.h"
 
+#include <algorithm>
 #include <map>
+#include <span>
 #include <string_view>
 
 // FFmpeg has one name for each tag, whatever the file's format calls it.
@@ -35,12 +37,16 @@ static void ReadWithFFmpeg(LAudioTags& tags, const std::string& path)
     if (!file)
         return;
     AddTags(tags, file->metadata);
-    // Ogg has them here. In a film, it is the sound that is called "Stereo" or "Commentary".
-    const bool has_tags_in_streams = file->iformat->name == std::string_view("ogg");
-    for (unsigned i = 0; i < file->nb_streams; i++) {
-        if (has_tags_in_streams && file->streams[i]->codecpar->codec_type == AVMEDIA_TYPE_AUDIO)
-            AddTags(tags, file->streams[i]->metadata);
-    }
+    // Songs may have them here, and Ogg always has. In a film, it is the sound that is called "Stereo" or "Commentary".
+    const std::span streams(file->streams, file->nb_streams);
+    const bool is_film =
+        file->iformat->name != std::string_view("ogg") && std::ranges::any_of(streams, [](const AVStream* stream) {
+            return stream->codecpar->codec_type == AVMEDIA_TYPE_VIDEO &&
+                   !(stream->disposition & AV_DISPOSITION_ATTACHED_PIC);
+        });
+    for (const AVStream* const stream : streams)
+        if (!is_film && stream->codecpar->codec_type == AVMEDIA_TYPE_AUDIO)
+            AddTags(tags, stream->metadata);
 }
 
 bool LAudioFileTags::ReadByExtension(const std::string& path)

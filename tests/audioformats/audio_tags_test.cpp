@@ -110,7 +110,9 @@ TEST_F(AudioTags, OfAnyFormatAreFound)
         "ffmpeg -v error -nostdin -i a.wav -map_metadata 0 -rf64 always rf64.wav");
     for (const char* name : {"mp3.wav", "flac.mp3", "m4a.aif", "rf64.wav"})
         EXPECT_EQ(Read(name)["TITLE"], "Песня 💿") << name;
-    Run("ffmpeg -v error -nostdin -i in.wav -metadata:s:a:0 title=Stereo film.mkv");
+    Run("ffmpeg -v error -nostdin -i in.wav -metadata:s:a:0 title=Live song.mka && "
+        "ffmpeg -v error -nostdin -f lavfi -i testsrc=d=1 -i in.wav -metadata:s:a:0 title=Stereo film.mkv");
+    EXPECT_EQ(Read("song.mka")["TITLE"], "Live");
     EXPECT_EQ(Read("film.mkv")["TITLE"], "") << "this is no name of a song";
     LAudioFileTags none;
     EXPECT_FALSE(none.ReadByExtension(m_folder / "in.wav"));
