@@ -1203,6 +1203,21 @@ TEST_F(ShownCompilation, BackspaceRemovesNoFileThatHasJustBeenNamed)
     EXPECT_THAT(Names(), UnorderedElementsAre("b", "Rom"));
 }
 
+TEST_F(ShownCompilation, ANewFolderIsNamedAlsoAfterADoubleClick)
+{
+    Run({"-type", "datadvd"});
+    const platform::View& bar = *window.GetItem(9598);
+    const auto items = bar.accessibleContent().items;
+    const auto button = std::find_if(
+        items.begin(), items.end(), [](const platform::AccessibleItem& item) { return item.name == "New Folder"; });
+    ASSERT_NE(button, items.end());
+    const platform::Rect place = bar.toWindow(button->frame);
+    desktop::doubleClick(*window.GetNativeWindow(), {place.x + place.width / 2, place.y + place.height / 2});
+    desktop::type(*window.GetNativeWindow(), "Rome");
+    desktop::pressKey(*window.GetNativeWindow(), platform::kKeyReturn);
+    EXPECT_THAT(Names(), ElementsAre("Rome"));
+}
+
 TEST_F(ShownCompilation, FilesAreNamedOneAfterTheOtherByKeys)
 {
     Run({"-type", "datadvd", Make("1"), Make("2"), Make("3"), Make("4")});

@@ -328,10 +328,12 @@ bool Dispatcher::press(Window& window, const Event& event, View* view)
 {
     if (!window.isKey())
         window.makeKey();
-    // Text that is being edited elsewhere is committed before anything else happens.
+    // Text that is being edited elsewhere is committed before anything else happens, unless the first of two clicks has
+    // opened its field.
     Responder* const focused = window.firstResponder();
     const auto* const editor = dynamic_cast<const FieldEditor*>(focused);
-    if (dynamic_cast<const TextEditing*>(focused) && focused != view && (!editor || editor->nextResponder() != view))
+    if (event.clickCount == 1 && dynamic_cast<const TextEditing*>(focused) && focused != view &&
+        (!editor || editor->nextResponder() != view))
         window.makeFirstResponder(nullptr);
     m_press_is_qts = false;
     m_pressed = view ? view->shared<View>() : nullptr;
