@@ -13,6 +13,7 @@
 #include "discrec/drives/drive_question.h"
 #include "discrec/writejobs/disc_track_info.h"
 #include "discrec/writejobs/image_check.h"
+#include "foundation/files/file.h"
 #include "foundation/files/file_kind.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
@@ -477,7 +478,32 @@ static bool MayBeEmpty(const std::string& path)
            std::ranges::any_of(std::array{desktop, downloads, music, videos, templates, publicShare}, is_of_user);
 }
 
-// As that of a disk that isn't connected. A person sees it in the list.
+// Packed, nothing has a size, too: always the same but for gzip, which keeps a name, and the length at the end.
+static bool HoldsNothing(const std::string& path)
+{
+    constexpr std::pair<std::string_view, uint64_t> kPackedNothing[] = {{".bz2", 14}, {".xz", 32}, {".zst", 13}};
+    std::error_code failed; // a file that can't be asked isn't empty
+    const uint64_t size = std::filesystem::file_size(path, failed);
+    if (failed || size == 0)
+        return !failed;
+    const std::string extension = LStrToLower(LGetFileExtension(path));
+    const std::string no_sum_and_length(8, '\0');
+    if (extension == ".gz" && size > no_sum_and_length.size())
+        return LOpenToRead(path).ReadAt(int64_t(size - no_sum_and_length.size()), no_sum_and_length.size()) ==
+               no_sum_and_length;
+    return std::ranges::find(kPackedNothing, std::pair(std::string_view(extension), size)) != std::end(kPackedNothing);
+}
+
+// An export or an archive, too. They are never empty by intention.
+static bool IsEmptyDump(const std::string& path)
+{
+    constexpr std::string_view kExtensions[] = {
+        ".sql", ".dump", ".bak", ".json", ".xml", ".tar", ".tgz", ".gz", ".bz2", ".xz", ".zst", ".zip", ".7z", ".gpg"};
+    const std::string extension = LStrToLower(LGetFileExtension(path));
+    return std::ranges::find(kExtensions, extension) != std::end(kExtensions) && HoldsNothing(path);
+}
+
+// As that of a disk that isn't connected, or of a dump that has failed. A person sees it in the list.
 static bool IsEmptyFolder(const std::string& path)
 {
     if (!LIsFolder(path))
@@ -485,37 +511,27 @@ static bool IsEmptyFolder(const std::string& path)
     std::error_code failed, gone;
     for (std::filesystem::recursive_directory_iterator entry(path, failed), end; !failed && entry != end;
          entry.increment(failed))
-        if (entry->is_symlink(gone) || !entry->is_directory(gone))
+        if (entry->is_symlink(gone) || (!entry->is_directory(gone) && !IsEmptyDump(entry->path())))
             return false;
     return !failed && !MayBeEmpty(path);
-}
-
-// A dump, an export or an archive, which is never empty by intention.
-static bool IsMadeByProgram(const std::string& path)
-{
-    constexpr std::string_view kExtensions[] = {
-        ".sql", ".dump", ".bak", ".json", ".xml", ".tar", ".tgz", ".gz", ".bz2", ".xz", ".zst", ".zip", ".7z", ".gpg"};
-    const std::string extension = LStrToLower(LGetFileExtension(path));
-    return std::ranges::find(kExtensions, extension) != std::end(kExtensions);
 }
 
 // A disc or image that may be the only backup is kept until one can take its place.
 void CommandLineRun::RefuseToReplaceBackup(const CommandLine& line)
 {
-    std::error_code failed; // a file that can't be asked isn't empty
-    const auto is_empty = [&](const std::string& path) { return std::filesystem::file_size(path, failed) == 0; };
     for (const std::string& path : line.named)
         if (IsEmptyFolder(path))
-            m_nobody.missing.push_back(
-                LFormat("%s: this folder has no files. If a disk belongs there, connect it. Else leave it out.", path));
-        else if (is_empty(path) && IsMadeByProgram(path))
+            m_nobody.missing.push_back(LFormat("%s: this folder has no files, or only empty ones. If a disk belongs "
+                                               "there, connect it. Else leave it out.",
+                path));
+        else if (IsEmptyDump(path))
             m_nobody.missing.push_back(
                 LFormat("%s: this file is empty. What made it may have failed. Else leave it out.", path));
     if (line.named.size() == 1 && LGetFileKind(line.named.front()) == LFileKind::Project)
         m_nobody.missing.push_back(
             LFormat("%s: this is a project. Name it with -load to burn the files in it.", line.named.front()));
     const bool has_older = line.erase || LFileExists(m_image_target);
-    if (has_older && std::ranges::all_of(SourcePaths(m_compilation.Content()), is_empty))
+    if (has_older && std::ranges::all_of(SourcePaths(m_compilation.Content()), HoldsNothing))
         m_nobody.missing.push_back("All of these files are empty. What made them may have failed.");
 }
 

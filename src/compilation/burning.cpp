@@ -268,7 +268,10 @@ public:
 
     BurnErrorCode WriteOne(bool choose)
     {
-        if ((choose && !LetChoose()) || !ForgetLostFiles())
+        // While a disc is fetched, a phone or another program may put more into the folders.
+        if (choose && !(LetChoose() && AcceptsFoldersAsListed(m_person, m_compilation)))
+            return kCanceled;
+        if (!ForgetLostFiles())
             return kCanceled;
         const DiscSources sources(m_compilation, m_order.settings, IsEncoded());
         BurnErrorCode result = sources.Check(m_person, m_compilation, m_order);

@@ -1532,16 +1532,24 @@ struct WithBurner {
 };
 class CompilationForADisc : protected WithBurner, public ShownCompilation {
 protected:
-    // In the next settings of a burn. Then these buttons are pressed.
+    // What happens in the next settings of a burn, before its button is pressed.
+    void BeforeBurn(const std::function<void(platform::Window& dialog)>& action)
+    {
+        WhenModal([this, action](platform::Window& dialog) {
+            if (!FindButton(dialog.contentView(), "Burn"))
+                return BeforeBurn(action); // a disc is still looked at
+            action(dialog);
+            Press(dialog, "Burn");
+        });
+    }
+
+    // Then these buttons are pressed.
     void AllowErasing(const std::vector<std::string>& buttons)
     {
-        WhenModal([this, buttons](platform::Window& dialog) {
+        BeforeBurn([this, buttons](platform::Window& dialog) {
             constexpr int32_t kErase = 107;
-            if (!FindButton(dialog.contentView(), "Burn"))
-                return AllowErasing(buttons); // a disc is still looked at
             LGetOwnerWindow(dialog.contentView())->SetItemCheck(kErase, true);
             Answer(buttons);
-            Press(dialog, "Burn");
         });
     }
 };
@@ -1588,6 +1596,14 @@ TEST_F(CompilationForADisc, IsNotBurnedWithoutAMissingFileThatNobodyHasLeftOut)
     Answer({"Burn", "Leave out", "OK"});
     window.OnCommand(kBurnDisc, 0);
     EXPECT_THAT(OutputOf("7z l " + burner.Data()), AllOf(HasSubstr("first"), HasSubstr("second")));
+
+    burner.Insert("type dvd+r");
+    BeforeBurn([this](platform::Window&) {
+        Make("photos/third"); // by a phone
+        Answer({kReturn});
+    });
+    window.OnCommand(kBurnDisc, 0);
+    EXPECT_FALSE(files::exists(burner.Data()));
 }
 
 // Cameras give their cards the same name, and number their photos alike. The window may be older than all of them.

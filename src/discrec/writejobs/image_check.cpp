@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <filesystem>
 #include <optional>
 #include <string_view>
 
@@ -160,6 +161,9 @@ std::optional<ImageFault> FindImageFault(LPerson& person, const std::string& pat
 
 BurnErrorCode FindReasonAgainstImage(const std::string& path, uint64_t size)
 {
+    std::error_code failed;
+    if (std::filesystem::is_block_file(path, failed))
+        return BurnErrorCode(kImageNotWritten, LFormat("%s: this is a disk, and all its files would be lost", path));
     if (!platform::mayReplace(path))
         return BurnErrorCode(kImageNotWritten, LFormat("%s: %s", path, LFindReasonNotToWrite(path, errno)));
     platform::deleteUnfinished(LGetFolderFromPath(path));

@@ -1,6 +1,7 @@
 // Images as people have them, each written to a disc.
 
 #include "discrec/writejobs/disc_tools.h"
+#include "discrec/writejobs/image_check.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/command.h"
 #include "support/recording_progress.h"
@@ -212,6 +213,18 @@ TEST_F(WriteIsoToDiscTest, NeverTakesRawSectors)
         EXPECT_THAT(result.message, testing::HasSubstr(std::string("raw CD sectors of ") + size));
         ExpectNothingWritten();
     }
+}
+
+TEST(ReasonsAgainstAnImage, AreThatItWouldReplaceADisk)
+{
+    std::error_code failed;
+    std::filesystem::path disk;
+    for (const auto& device : std::filesystem::directory_iterator("/dev", failed))
+        if (device.is_block_file(failed))
+            disk = device.path();
+    if (disk.empty())
+        GTEST_SKIP() << "no disk is visible here";
+    EXPECT_THAT(FindReasonAgainstImage(disk, 0).message, testing::HasSubstr("this is a disk"));
 }
 
 } // namespace
