@@ -396,10 +396,13 @@ void CommandLineRun::OpenNamedProject(CommandLine& line)
             Stop(line);
             return LFormat("%s was not opened, because the project before was not saved.", path);
         }
+        const DiskType named = m_compilation->disk_type;
         const LTaskResult result = OpenProject(path);
-        return result == LTaskResult::Done && !m_compilation.ProjectPath().empty()
-                   ? std::string()
-                   : LFormat("%s was not opened completely.", path);
+        if (result != LTaskResult::Done || m_compilation.ProjectPath().empty())
+            return LFormat("%s was not opened completely.", path);
+        const bool is_wanted = line.names_type && GetDiscFamily(named) == m_compilation->Family();
+        return is_wanted && ChangeDiscType(named) == LTaskResult::Cancelled ? "The disc type was not changed."
+                                                                            : std::string();
     });
 }
 

@@ -192,10 +192,11 @@ void MainDialog::RemoveSelected()
 
 void MainDialog::RemoveAll(bool ask)
 {
-    constexpr int kRemove = 0;
+    constexpr int kRemove = 0, kNo = 1;
     if (m_compilation->IsEmpty() || (ask && m_person->Ask({.text = "Are you sure you want to remove all file(s)?",
                                                 .caption = "Confirm Clear",
-                                                .buttons = {"Remove", "No"}}) != kRemove))
+                                                .buttons = {"Remove", "No"},
+                                                .by_return = kNo}) != kRemove))
         return;
     m_songs.Stop();
     Clear();

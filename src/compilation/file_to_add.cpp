@@ -158,7 +158,8 @@ bool IsLockOfDocument(const std::string& path)
 bool IsLinkToSystem(const FileToAdd& file)
 {
     std::error_code failed;
-    return file.withheld == kHidesSize && std::filesystem::is_symlink(file.path, failed);
+    return file.withheld == kHidesSize && std::filesystem::is_symlink(file.path, failed) &&
+           std::filesystem::canonical(file.path, failed).native().starts_with("/proc/");
 }
 
 void LookInto(LTaskProgress& task, FileToAdd& folder, const AbsentDisks& absent)

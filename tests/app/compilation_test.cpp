@@ -396,6 +396,9 @@ TEST_F(ShownCompilation, RemovingAllLeavesThePersonsFolders)
     const std::vector<std::string> songs = {Make("tempMP3-CD/song.mp3"), Make("temp/MP3-CD/song.mp3")};
     LSettings::SetString("Settings", "TempFolder", folder / "temp");
     Run({"-type", "audio", songs[0]});
+    Answer({kReturn});
+    window.OnCommand(kRemoveAll, 0);
+    EXPECT_THAT(Column(0), ElementsAre("song"));
     Answer({"Remove"});
     window.OnCommand(kRemoveAll, 0);
     EXPECT_THAT(Column(0), IsEmpty());

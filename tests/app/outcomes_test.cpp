@@ -676,6 +676,11 @@ INSTANTIATE_TEST_SUITE_P(FilesOfOthers, Outcomes, testing::Values(
                    "<File name='letter.txt'>$PWD/photos/letter.txt</File></OrvelleProject>\" >book.ovp;",
         .arguments = "-load book.ovp -drive ./new.iso -burn",
         .changed = "new.iso"},
+    Case{.name = "HaveLongNamesOnADiscOfTheNamedType",
+        .prepare = "echo \"<OrvelleProject type='7'><File name='$(printf %070d 0)'>$PWD/photos/letter.txt</File>"
+                   "</OrvelleProject>\" >long.ovp;",
+        .arguments = "-type udfdvd -load long.ovp -drive ./new.iso -burn",
+        .changed = "new.iso"},
     Case{.name = "MayNameASongWithABook", .disc = "type cd-r",
         .prepare = "sox -n song.wav synth 5 sine; echo \"<OrvelleProject type='0'><TrackList><Audiotrack "
                    "file='$PWD/song.wav' title='$(printf %02000000d 0)'/></TrackList></OrvelleProject>\" >book.ovp;",

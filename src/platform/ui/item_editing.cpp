@@ -17,10 +17,12 @@ public:
     Editor(ItemView& view, Item& item, int column) : item(item.shared_from_this()), column(column), m_view(view)
     {
         setText(item.text(column));
+        before = text();
     }
 
     const std::shared_ptr<Item> item;
     const int column;
+    std::string before;  // not always the item's text: old names have letters that no field can hold
     std::string refused; // which nobody needs to hear twice
     bool isEntered = false;
     bool isCancelled = false;
@@ -169,7 +171,7 @@ void ItemView::editorEnded()
     const std::shared_ptr<View> self = shared<View>();
     const std::string text = editor->text();
     editor->removeFromSuperview();
-    if (!editor->isGivenUp() && isShown(*editor->item) && text != editor->item->text(editor->column))
+    if (!editor->isGivenUp() && isShown(*editor->item) && text != editor->before)
         didEdit(*editor->item, editor->column, text);
     didEndEditing(*editor->item, editor->column);
 }

@@ -296,6 +296,12 @@ TEST_F(ItemViews, EditTextsInPlace)
     click(2);
     EXPECT_THAT(heard(), ElementsAre("edited new to x", "edited 10 to 77", "selected c"));
 
+    rows->insert(nullptr, 3, {"M\xFCller", "7"}); // from an old archive
+    rows->edit(row(3), 0);
+    desktop::pressKey(*window, platform::kKeyReturn);
+    EXPECT_EQ(row(3).text(), "M\xFCller") << "nothing was typed";
+    heard();
+
     rows->setColumnEditable(1, false);
     rows->edit(row(0), 0);
     desktop::pressKey(*window, platform::kKeyTab);
