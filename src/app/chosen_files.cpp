@@ -161,21 +161,26 @@ bool MainDialog::OfferProject(const std::vector<std::string>& paths)
     return answer != kAddAsFile;
 }
 
-platform::Item* MainDialog::ItemAt(platform::Point place) const
+// What was dropped before fills the list. The next folder or album isn't meant for the middle of it, unless it is
+// dropped on a name there.
+std::optional<size_t> MainDialog::ChoosePlace(platform::Point place)
 {
     const platform::ItemView& rows = Rows();
-    return rows.isHidden() ? nullptr : rows.itemAt(rows.fromWindow(place));
+    platform::Item* const item = rows.isHidden() ? nullptr : rows.itemNamedAt(rows.fromWindow(place));
+    if (!item)
+        return std::nullopt;
+    if (!IsFamily(DiscFamily::Data))
+        return item->row();
+    if (NodeOf(item)->IsFolder()) {
+        TreeSelectItem(kTree, item);
+        m_is_beside_removed = false;
+    }
+    return std::nullopt;
 }
 
 void MainDialog::OnDrop(const std::vector<std::string>& dropped, platform::Point place)
 {
-    std::optional<size_t> row;
-    if (platform::Item* const item = ItemAt(place); item && IsFamily(DiscFamily::Data)) {
-        TreeSelectItem(kTree, item); // the files go there
-        m_is_beside_removed = false;
-    } else if (item) {
-        row = item->row();
-    }
+    const std::optional<size_t> row = ChoosePlace(place);
     std::vector<std::string> paths = dropped;
     const std::vector<std::string> elsewhere =
         TakeOut(paths, [](const std::string& path) { return !path.starts_with('/'); });

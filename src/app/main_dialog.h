@@ -223,7 +223,7 @@ private:
     void OnNewFolder();
     bool OfferProject(const std::vector<std::string>& paths);
     void OnDrop(const std::vector<std::string>& paths, platform::Point place) override;
-    platform::Item* ItemAt(platform::Point place) const;    // of the window; null beside the rows
+    std::optional<size_t> ChoosePlace(platform::Point place); // the row, or the folder that is selected then
     bool IsOnBurner(const std::vector<std::string>& paths); // asks whether the disc is to be copied instead
     LTaskResult AddFolderPath(const std::string& path);
     LTaskResult AddPaths(AddFilesJob job) override;

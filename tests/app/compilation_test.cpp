@@ -642,6 +642,24 @@ TEST_F(ShownCompilation, TakesFilesWhereTheyAreDropped)
     EXPECT_THAT(Names(), ElementsAre("Photos", "Photos/a.jpg", "Photos/sea.jpg", "Texts", "Texts/b.txt"));
 }
 
+// The first one has filled the list.
+TEST_F(ShownCompilation, WhatIsDroppedOneAfterTheOtherStandsOneAfterTheOther)
+{
+    for (int i = 10; i < 40; i++)
+        Make("Abba/" + std::to_string(i) + ".mp3");
+    Make("Queen/song.mp3");
+    for (const char* type : {"audio", "datadvd"}) {
+        RemoveAll();
+        Run({"-type", type});
+        const auto& view = static_cast<platform::ItemView&>(*window.GetItem(*type == 'a' ? kList : kTree));
+        const platform::Rect room = view.roomForRows();
+        const platform::Point middle = {room.x + room.width / 2, room.y + room.height / 2};
+        for (const char* name : {"Abba", "Queen"})
+            Drop({folder / name}, {}, view.toWindow(middle));
+        EXPECT_TRUE(*type == 'a' ? Column(0).back() == "song" : ItemOf("Queen") != nullptr) << type;
+    }
+}
+
 TEST_F(ShownCompilation, AnImageMayBeDroppedOnAnyDisc)
 {
     for (const char* type : {"audio", "videodvd", "datadvd"}) {

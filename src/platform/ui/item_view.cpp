@@ -295,6 +295,19 @@ Item* ItemView::itemAt(Point point) const
     return roomForRows().contains(point) ? rowsOf(*this).itemAt(point) : nullptr;
 }
 
+Item* ItemView::itemNamedAt(Point point) const
+{
+    Item* const item = itemAt(point);
+    if (!item)
+        return nullptr;
+    const ItemRows& rows = rowsOf(*this);
+    const QModelIndex index = itemsOf(*this).indexOf(*item, 0);
+    QRect shown = rows.visualRect(index);
+    const int width = rows.fontMetrics().horizontalAdvance(QString::fromStdString(item->text()));
+    shown.setRight(std::min(shown.right(), rows.textRect(index).left() + width));
+    return rows.toView(shown).contains(point) ? item : nullptr;
+}
+
 Rect ItemView::roomForRows() const
 {
     return rowsOf(*this).roomForRows();

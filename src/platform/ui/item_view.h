@@ -113,6 +113,7 @@ public:
     int shownRow(const Item& item) const; // -1 in a closed one
     void scrollTo(const Item& item);
     Item* itemAt(Point point) const;                   // of this view; null beside the rows
+    Item* itemNamedAt(Point point) const;              // the same; null also beside what the row shows
     Rect cellRect(const Item& item, int column) const; // in this view
     Rect roomForRows() const;                          // without the header and the scrollers
 
