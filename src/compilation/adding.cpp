@@ -535,10 +535,11 @@ Added Adding::AddDataItem(const FileToAdd& item, LFileSystemNode& folder, LFileS
     Added outcome = Added::Yes;
     const bool suits_video =
         LGetFileKind(item.path) == DvdTables || LCompareNoCase(LGetFileExtension(item.path), ".vob") == 0;
+    const bool is_deep = folder.Parent() && folder.Parent()->Parent(); // where no player looks for films
     if (GetDiskTypeFacts(m_compilation->disk_type).file_system == DataFileSystem::IsoJoliet &&
         item.size > kLargestIsoFile)
         outcome = AskAboutLargeFile(item.path);
-    else if (LCompareNoCase(folder.Name(), "VIDEO_TS") == 0 && !suits_video)
+    else if (LCompareNoCase(folder.Name(), "VIDEO_TS") == 0 && !suits_video && (m_person.IsThere() || !is_deep))
         outcome = AskAboutVideoFolder(item.path);
     if (outcome == Added::Skipped)
         m_compilation.NoteNotMissed(item.path);

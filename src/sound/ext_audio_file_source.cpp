@@ -111,6 +111,8 @@ uint8_t LExtAudioFileSource::OpenFile()
                                                                                              : kSoundFailed;
     if (m_file->probe_score < AVPROBE_SCORE_RETRY) // a guess by the name, or by a few bytes
         return kSoundFailed;
+    if (m_ffmpeg->av_dict_get(m_file->metadata, "ASF_Protection_Type", nullptr, 0)) // songs that Windows has locked
+        return kSoundEncrypted;
     m_ffmpeg->avformat_find_stream_info(m_file.get(), nullptr);
     int found = platform::FindBestSound(*m_file);
     if (found < 0) // in a recording of several stations, the one with pictures may be silent

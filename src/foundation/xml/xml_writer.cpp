@@ -24,6 +24,8 @@ const char* EntityFor(char c)
         return "&quot;";
     case '\r':
         return "&#13;"; // a reader would take it for a line break
+    case '\0':
+        return ""; // a reader would take it for the end of the file
     default:
         return nullptr;
     }

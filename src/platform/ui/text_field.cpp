@@ -146,7 +146,7 @@ TextField::TextField(const Rect& frame, std::unique_ptr<Peer> peer) : Control(fr
 
 std::string TextField::text() const
 {
-    return lineEditOf(*this).text().toStdString();
+    return lineEditOf(*this).text().remove(QChar::Null).toStdString(); // Qt may leave some after Undo
 }
 
 void TextField::setText(const std::string& text)

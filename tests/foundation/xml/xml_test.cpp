@@ -123,7 +123,7 @@ TEST(Xml, WritesTabsLinesAndEntities)
 {
     LXmlNode section("section");
     section.SetAttribute("b", "\"<&>' \r");
-    section.SetAttribute("a", "1");
+    section.SetAttribute("a", std::string("1\0", 2)); // as some tags end
     section.AddChild("key").SetAttribute("value", "x");
     section.AddChild("text").SetText("a < b\r\nc");
     section.AddChild("blank").SetText(" \n ");
