@@ -101,7 +101,7 @@ public:
     void setText(Item& item, int column, const std::string& text);
     void setImage(Item& item, int image);
     void setChecked(Item& item, bool checked);
-    void sort(); // all levels, by name; after a click in the rows once the pointer has left them
+    void sort(); // all levels, by name; after one was typed there, once the keyboard has left the rows
 
     // Between these two nothing is drawn. They may be nested.
     void beginUpdates();
