@@ -400,7 +400,10 @@ void CommandLineRun::OpenNamedProject(CommandLine& line)
         const LTaskResult result = OpenProject(path);
         if (result != LTaskResult::Done || m_compilation.ProjectPath().empty())
             return LFormat("%s was not opened completely.", path);
-        const bool is_wanted = line.names_type && GetDiscFamily(named) == m_compilation->Family();
+        // Else it stays what it was saved as. Its long names may need UDF, as the person is told.
+        const DiskTypeFacts& facts = GetDiskTypeFacts(named);
+        const bool is_wanted = line.names_type && facts.family == DiscFamily::Data &&
+                               facts.file_system == DataFileSystem::Udf && m_compilation->Family() == facts.family;
         return is_wanted && ChangeDiscType(named) == LTaskResult::Cancelled ? "The disc type was not changed."
                                                                             : std::string();
     });
@@ -481,20 +484,30 @@ static bool MayBeEmpty(const std::string& path)
            std::ranges::any_of(std::array{desktop, downloads, music, videos, templates, publicShare}, is_of_user);
 }
 
-// Packed, nothing has a size, too: always the same but for gzip, which keeps a name, and the length at the end.
+// Packed, nothing has a size, too, and so has an archive of a folder that isn't there.
 static bool HoldsNothing(const std::string& path)
 {
-    constexpr std::pair<std::string_view, uint64_t> kPackedNothing[] = {{".bz2", 14}, {".xz", 32}, {".zst", 13}};
-    std::error_code failed; // a file that can't be asked isn't empty
+    constexpr struct {
+        std::string_view ending;
+        uint64_t size;
+    } kNothing[] = {{".tar.gz", 45}, {".tgz", 45}, {".tar.bz2", 46}, {".tar.xz", 108}, {".tar.zst", 22}, {".7z", 32},
+        {".bz2", 14}, {".xz", 32}, {".zst", 13}};
+    constexpr uint64_t kLongestGzip = 300; // of nothing: it keeps the file's name, and the length at the end
+    std::error_code failed;                // a file that can't be asked isn't empty
     const uint64_t size = std::filesystem::file_size(path, failed);
     if (failed || size == 0)
         return !failed;
-    const std::string extension = LStrToLower(LGetFileExtension(path));
+    const std::string name = LStrToLower(LGetFileNameFromPath(path));
+    if (name.ends_with(".tar"))
+        return LOpenToRead(path).ReadAt(0, 1) == std::string(1, '\0'); // else the name of a file
+    const auto* const packed =
+        std::ranges::find_if(kNothing, [&](const auto& kind) { return name.ends_with(kind.ending); });
+    if (packed != std::end(kNothing))
+        return size <= packed->size;
     const std::string no_sum_and_length(8, '\0');
-    if (extension == ".gz" && size > no_sum_and_length.size())
-        return LOpenToRead(path).ReadAt(int64_t(size - no_sum_and_length.size()), no_sum_and_length.size()) ==
+    return name.ends_with(".gz") && size > no_sum_and_length.size() && size < kLongestGzip &&
+           LOpenToRead(path).ReadAt(int64_t(size - no_sum_and_length.size()), no_sum_and_length.size()) ==
                no_sum_and_length;
-    return std::ranges::find(kPackedNothing, std::pair(std::string_view(extension), size)) != std::end(kPackedNothing);
 }
 
 // An export or an archive, too. They are never empty by intention.

@@ -161,26 +161,24 @@ bool MainDialog::OfferProject(const std::vector<std::string>& paths)
     return answer != kAddAsFile;
 }
 
-// What was dropped before fills the list. The next folder or album isn't meant for the middle of it, unless it is
-// dropped on a name there.
-std::optional<size_t> MainDialog::ChoosePlace(platform::Point place)
+// What was dropped before fills the list, and something in it may be selected. The next folder or album isn't meant for
+// the middle of it, unless it is dropped on a folder's name. Only folders that were made here wait for more.
+LFileSystemNode* MainDialog::FolderForDrop(platform::Point place) const
 {
+    if (!IsFamily(DiscFamily::Data))
+        return nullptr;
     const platform::ItemView& rows = Rows();
     platform::Item* const item = rows.isHidden() ? nullptr : rows.itemNamedAt(rows.fromWindow(place));
-    if (!item)
-        return std::nullopt;
-    if (!IsFamily(DiscFamily::Data))
-        return item->row();
-    if (NodeOf(item)->IsFolder()) {
-        TreeSelectItem(kTree, item);
-        m_is_beside_removed = false;
-    }
-    return std::nullopt;
+    if (item && NodeOf(item)->IsFolder())
+        return NodeOf(item);
+    LFileSystemNode* folder = &SelectedFolder();
+    while (folder->Parent() && folder->SourcePath().starts_with('/'))
+        folder = folder->Parent();
+    return folder;
 }
 
 void MainDialog::OnDrop(const std::vector<std::string>& dropped, platform::Point place)
 {
-    const std::optional<size_t> row = ChoosePlace(place);
     std::vector<std::string> paths = dropped;
     const std::vector<std::string> elsewhere =
         TakeOut(paths, [](const std::string& path) { return !path.starts_with('/'); });
@@ -194,7 +192,7 @@ void MainDialog::OnDrop(const std::vector<std::string>& dropped, platform::Point
         return;
 
     const size_t count = m_compilation->RowCount();
-    const LTaskResult result = AddPaths({.paths = paths, .row = row});
+    const LTaskResult result = AddPaths({.paths = paths, .folder = FolderForDrop(place)});
     if (result == LTaskResult::Done && m_compilation->RowCount() == count && std::ranges::any_of(paths, LIsFolder))
         TellThatNothingSuited();
 }
@@ -224,7 +222,8 @@ LTaskResult MainDialog::AddPaths(AddFilesJob job)
     if (*is_lone_image && m_compilation->IsEmpty() && m_person->IsThere())
         ChangeToFamily(DiscFamily::Data); // no other disc takes it
     ShowCompilation();
-    job.folder = &SelectedFolder();
+    if (!job.folder)
+        job.folder = &SelectedFolder();
     if (!job.choose_raw_format)
         job.choose_raw_format = [this](std::string_view section) {
             return RunRawEncoderOptionsDialog(ContentView(), section);
@@ -232,6 +231,10 @@ LTaskResult MainDialog::AddPaths(AddFilesJob job)
     job.tell_no_more = &m_no_invalid_media_message;
     m_has_missing_files = false;
     job.has_missing = &m_has_missing_files;
+    LFileSystemNode* added = nullptr;
+    if (!job.last_added)
+        job.last_added = &added;
+    const size_t row_count = m_compilation->RowCount();
     m_new_folders.clear();
     SetTimer(kCapacityWhileAdding, 2000);
     const LTaskResult result = CommandLineRun::AddPaths(job);
@@ -240,8 +243,15 @@ LTaskResult MainDialog::AddPaths(AddFilesJob job)
     // Once they are filled: in an open folder every new file would cost more. The inner ones first.
     for (auto folder = m_new_folders.rbegin(); folder != m_new_folders.rend(); ++folder)
         TreeExpandItem(kTree, *folder);
-    for (const LTreeItem item : {TreeGetRoot(kTree), LTreeItem(SelectedFolder().AttachedObject())})
-        TreeExpandItem(kTree, item);
+    // In a full list nobody would see what came, and would add it again.
+    if (IsFamily(DiscFamily::Data)) {
+        for (const LFileSystemNode* folder : {m_compilation->files.GetRoot(), job.folder})
+            TreeExpandItem(kTree, folder->AttachedObject());
+        if (*job.last_added)
+            Rows().scrollTo(*static_cast<platform::Item*>((*job.last_added)->AttachedObject()));
+    } else if (!job.row && m_compilation->RowCount() > row_count) {
+        Rows().scrollTo(*Rows().items().back());
+    }
     ShowChanges();
     return result;
 }

@@ -223,7 +223,7 @@ private:
     void OnNewFolder();
     bool OfferProject(const std::vector<std::string>& paths);
     void OnDrop(const std::vector<std::string>& paths, platform::Point place) override;
-    std::optional<size_t> ChoosePlace(platform::Point place); // the row, or the folder that is selected then
+    LFileSystemNode* FolderForDrop(platform::Point place) const; // null on discs without any
     bool IsOnBurner(const std::vector<std::string>& paths); // asks whether the disc is to be copied instead
     LTaskResult AddFolderPath(const std::string& path);
     LTaskResult AddPaths(AddFilesJob job) override;

@@ -618,21 +618,18 @@ TEST_F(ShownCompilation, AsksOnceHowRawFilesAreToBeRead)
     EXPECT_THAT(Column(2), ElementsAre("0:00:00.7", "0:00:00.7"));
 }
 
+TEST_F(ShownCompilation, TakesDroppedSongsInTheirOrder)
+{
+    Run({"-type", "audio", Make("first.mp3"), Make("last.mp3")});
+    Drop({Make("song10.mp3"), Make("cover.jpg"), Make("song9.mp3")}, {"OK"});
+    Drop({Make("end.mp3")});
+    EXPECT_THAT(Column(0), ElementsAre("first", "last", "song9", "song10", "end"));
+}
+
 TEST_F(ShownCompilation, TakesFilesWhereTheyAreDropped)
 {
-    const auto middle = [this](const LRectangle& cell) {
-        const double scale = window.GetScaleFactor();
-        return platform::Point{cell.left / scale + 20, (cell.top + cell.bottom) / 2 / scale};
-    };
-    Run({"-type", "audio", Make("first.mp3"), Make("last.mp3")});
-    Drop({Make("song10.mp3"), Make("cover.jpg"), Make("song9.mp3")}, {"OK"},
-        middle(window.ListGetCellRect(kList, 1, 0)));
-    Drop({Make("end.mp3")});
-    EXPECT_THAT(Column(0), ElementsAre("first", "song9", "song10", "last", "end"));
-
     Make("Photos/a.jpg");
     Make("Texts/b.txt");
-    RemoveAll();
     Run({"-type", "datadvd", folder / "Photos", folder / "Texts"});
     const LTreeItem photos = window.TreeGetFirstChild(kTree, window.TreeGetRoot(kTree));
     window.TreeSelectItem(kTree, window.TreeGetNextSibling(kTree, photos));
@@ -657,7 +654,25 @@ TEST_F(ShownCompilation, WhatIsDroppedOneAfterTheOtherStandsOneAfterTheOther)
         for (const char* name : {"Abba", "Queen"})
             Drop({folder / name}, {}, view.toWindow(middle));
         EXPECT_TRUE(*type == 'a' ? Column(0).back() == "song" : ItemOf("Queen") != nullptr) << type;
+        EXPECT_LT(view.cellRect(*view.shownItem(*type == 'a' ? 30 : 32), 0).y, room.bottom())
+            << "else they drop it again";
     }
+    const auto& tree = static_cast<platform::ItemView&>(*window.GetItem(kTree));
+    const auto drop_on = [&](const std::string& name, LTreeItem item) {
+        const platform::Rect row = tree.cellRect(*static_cast<platform::Item*>(item), 0);
+        Drop({Make(name)}, {}, tree.toWindow(platform::Point{row.x + 5, row.y + row.height / 2}));
+    };
+    drop_on("cover.jpg", ItemOf("Queen"));
+    EXPECT_TRUE(ItemOf("Queen/cover.jpg"));
+    window.TreeSelectItem(kTree, ItemOf("Queen/song.mp3")); // to look at it
+    drop_on("letter.txt", ItemOf("Queen/song.mp3"));
+    EXPECT_TRUE(ItemOf("letter.txt"));
+    window.OnCommand(kNewFolder, 0);
+    desktop::type(*window.GetNativeWindow(), "More");
+    desktop::pressKey(*window.GetNativeWindow(), platform::kKeyReturn);
+    for (const char* name : {"a", "b"})
+        drop_on(name, ItemOf("letter.txt"));
+    EXPECT_TRUE(ItemOf("Queen/More/a") && ItemOf("Queen/More/b")) << "it was made for them";
 }
 
 TEST_F(ShownCompilation, AnImageMayBeDroppedOnAnyDisc)
