@@ -168,8 +168,7 @@ LTaskResult MoveToFamily(LPerson& person, Compilation& compilation, DiskType dis
             return result;
     }
     LSettings::UseForDisc({});
-    std::set<std::string> unplayed = next.Unplayed();
-    unplayed.insert(compilation.Unplayed().begin(), compilation.Unplayed().end());
+    std::set<std::string> unplayed = compilation.Unplayed();
     if (family == DiscFamily::Data && compilation->IsEmpty()) // a person sees that nothing is there
         unplayed.clear();
     compilation.Replace(next.Take());

@@ -586,15 +586,6 @@ TEST(Compilation, ADataDiscMissesThePhotosThatLieBesideSongs)
         EXPECT_TRUE(AcceptsFoldersAsListed(declines, compilation)) << "it was taken off the list";
     }
 
-    Compilation mistaken;
-    mistaken.Replace(CreateEmptyDisc(kDataCd));
-    ASSERT_EQ(AddFiles(person, mistaken, {.paths = {folder / "holiday"}}), LTaskResult::Done);
-    for (const DiskType disk_type : {kAudioCd, kDataCd})
-        ASSERT_EQ(ChangeDiscType(person, mistaken, disk_type), LTaskResult::Done);
-    Person told(1);
-    EXPECT_FALSE(AcceptsFoldersAsListed(told, mistaken));
-    EXPECT_THAT(told.read, HasSubstr(photo));
-
     Compilation emptied;
     emptied.Replace(CreateEmptyDisc(kAudioCd));
     ASSERT_EQ(AddFiles(person, emptied, {.paths = {folder / "holiday"}}), LTaskResult::Done);

@@ -434,14 +434,17 @@ void ItemRows::paintEmpty()
 void ItemRows::mousePressEvent(QMouseEvent* event)
 {
     endDrag();
-    const bool may_drag = event->button() == Qt::LeftButton && m_view.canDrag();
-    const QModelIndex index = may_drag ? indexAt(event->position().toPoint()) : QModelIndex();
+    const QPoint at = event->position().toPoint();
+    // Beside the names of a tree people begin a frame round several rows, as in file managers. That moves nothing.
+    const bool is_on_name = !m_is_tree || m_view.itemNamedAt(toView(QRect(at, QSize())).origin());
+    const bool may_drag = event->button() == Qt::LeftButton && m_view.canDrag() && is_on_name;
+    const QModelIndex index = may_drag ? indexAt(at) : QModelIndex();
     const std::shared_ptr<Item> item = index.isValid() ? items.itemOf(index).shared_from_this() : nullptr;
     QTreeView::mousePressEvent(event);
     if (item && item->row() >= 0 && selectionModel()->isSelected(items.indexOf(*item))) {
         m_drag.emplace();
         m_drag->item = item;
-        m_drag->from = event->position().toPoint();
+        m_drag->from = at;
     }
 }
 

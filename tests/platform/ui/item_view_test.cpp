@@ -590,6 +590,12 @@ TEST_F(Trees, DropAnItemOnAnother)
     desktop::release(*window, at(*films));
     EXPECT_THAT(heard(), ElementsAre("drag", "dropped track 10 on films", "end of drag"));
 
+    const Point beside_name = {at(*tenth).x + 180, at(*tenth).y};
+    desktop::press(*window, beside_name);
+    desktop::moveTo(*window, at(*second));
+    desktop::release(*window, at(*films));
+    EXPECT_THAT(heard(), testing::Not(testing::Contains("drag")));
+
     // A closed folder opens when the pointer waits over it.
     const Item& inner = rows->insert(films, 0, {"inner"});
     desktop::press(*window, at(*tenth));

@@ -538,7 +538,7 @@ TEST_F(Trees, LetTheirHandlersMoveAndRenameItems)
 
     // Rows are 24 points high; the tree begins at 10, 10.
     const auto row = [&](LTreeItem item) {
-        return platform::Point{80, 11 + 24 * (window.TreeGetItemIndex(kTree, item) + 0.5)};
+        return platform::Point{60, 11 + 24 * (window.TreeGetItemIndex(kTree, item) + 0.5)};
     };
     Drag(row(second), row(films));
     EXPECT_EQ(dropped_on, films);
