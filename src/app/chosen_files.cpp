@@ -76,7 +76,7 @@ void MainDialog::OnAddFiles()
     LSettings::SetString("Settings", "LoadFromFolder", folder);
     if (OfferProject(paths))
         return;
-    AddPaths({.paths = paths, .row = m_is_beside_removed ? std::nullopt : SelectedRow()});
+    AddPaths({.paths = paths, .row = m_is_unchosen ? std::nullopt : SelectedRow()});
     OfferConverter();
 }
 
@@ -91,21 +91,34 @@ void MainDialog::OnAddFolder()
         return;
     LSettings::SetString("Settings", "LoadFromFolder", path);
     const size_t count = m_compilation->RowCount();
-    if (AddFolderPath(path) == LTaskResult::Done && m_compilation->RowCount() == count)
-        TellThatNothingSuited();
+    if (AddFolderPath(path) == LTaskResult::Done)
+        TellWhatSuited({path}, count);
     OfferConverter();
 }
 
-// Of a folder. Data discs take everything, and why songs can't be read has been told.
-void MainDialog::TellThatNothingSuited()
+// Of folders. Data discs take everything, and why songs can't be read has been told.
+void MainDialog::TellWhatSuited(const std::vector<std::string>& paths, size_t rows_before)
 {
-    if (IsFamily(DiscFamily::Data) || m_has_missing_files)
+    constexpr size_t kBesideAnAlbum = 5; // covers, texts and lists
+    if (IsFamily(DiscFamily::Data) || m_has_missing_files || std::ranges::none_of(paths, LIsFolder))
         return;
+    const size_t taken = m_compilation->RowCount() - rows_before;
+    const size_t left = std::ranges::count_if(m_compilation.Unplayed(), [&](const std::string& file) {
+        return std::ranges::any_of(paths, [&](const std::string& path) { return file.starts_with(path + "/"); });
+    });
+    std::string text =
+        "There were no valid media files in the selected folder. Select the correct folder to add media to "
+        "this disc.";
+    if (taken > 0) {
+        if (!IsFamily(DiscFamily::Audio) || left <= taken + kBesideAnAlbum)
+            return;
+        text =
+            LFormat("A music disc only takes what can be heard: %d of the files in the selected folder. The other %d "
+                    "are left out. For photos and documents choose \"Data\".",
+                int(taken), int(left));
+    }
     bool never_again = LSettings::GetInt32("Settings", "NoWarnNoAudioFiles") != 0;
-    m_person->Ask({.text = "There were no valid media files in the selected folder. Select the correct folder to add "
-                           "media to this disc.",
-        .caption = "Orvelle Disc Burning",
-        .never_again = &never_again});
+    m_person->Ask({.text = text, .caption = "Orvelle Disc Burning", .never_again = &never_again});
     LSettings::SetInt("Settings", "NoWarnNoAudioFiles", never_again);
 }
 
@@ -193,8 +206,8 @@ void MainDialog::OnDrop(const std::vector<std::string>& dropped, platform::Point
 
     const size_t count = m_compilation->RowCount();
     const LTaskResult result = AddPaths({.paths = paths, .folder = FolderForDrop(place)});
-    if (result == LTaskResult::Done && m_compilation->RowCount() == count && std::ranges::any_of(paths, LIsFolder))
-        TellThatNothingSuited();
+    if (result == LTaskResult::Done)
+        TellWhatSuited(paths, count);
 }
 
 LTaskResult MainDialog::AddFolderPath(const std::string& path)
@@ -210,6 +223,18 @@ LTaskResult MainDialog::AddFolderPath(const std::string& path)
         m_compilation.RemoveFile(*created);
     ShowChanges();
     return result;
+}
+
+// In a full list nobody would see it, and would add it again. Whoever has dropped the wrong folder can remove it at
+// once.
+void MainDialog::ShowWhatCame(const AddFilesJob& job, size_t rows_before)
+{
+    if (const LFileSystemNode* const file = *job.last_added) {
+        TreeSelectItem(kTree, file->AttachedObject());
+        m_is_unchosen = true;
+    } else if (!job.row && m_compilation->RowCount() > rows_before) {
+        Rows().scrollTo(*Rows().items().back());
+    }
 }
 
 LTaskResult MainDialog::AddPaths(AddFilesJob job)
@@ -235,6 +260,7 @@ LTaskResult MainDialog::AddPaths(AddFilesJob job)
     if (!job.last_added)
         job.last_added = &added;
     const size_t row_count = m_compilation->RowCount();
+    const bool was_empty = m_compilation->IsEmpty();
     m_new_folders.clear();
     SetTimer(kCapacityWhileAdding, 2000);
     const LTaskResult result = CommandLineRun::AddPaths(job);
@@ -243,15 +269,11 @@ LTaskResult MainDialog::AddPaths(AddFilesJob job)
     // Once they are filled: in an open folder every new file would cost more. The inner ones first.
     for (auto folder = m_new_folders.rbegin(); folder != m_new_folders.rend(); ++folder)
         TreeExpandItem(kTree, *folder);
-    // In a full list nobody would see what came, and would add it again.
-    if (IsFamily(DiscFamily::Data)) {
+    if (IsFamily(DiscFamily::Data))
         for (const LFileSystemNode* folder : {m_compilation->files.GetRoot(), job.folder})
             TreeExpandItem(kTree, folder->AttachedObject());
-        if (*job.last_added)
-            Rows().scrollTo(*static_cast<platform::Item*>((*job.last_added)->AttachedObject()));
-    } else if (!job.row && m_compilation->RowCount() > row_count) {
-        Rows().scrollTo(*Rows().items().back());
-    }
+    if (!was_empty && m_person->IsThere())
+        ShowWhatCame(job, row_count);
     ShowChanges();
     return result;
 }

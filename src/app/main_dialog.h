@@ -219,13 +219,14 @@ private:
     // chosen_files.cpp
     void OnAddFiles();
     void OnAddFolder();
-    void TellThatNothingSuited();
+    void TellWhatSuited(const std::vector<std::string>& paths, size_t rows_before);
     void OnNewFolder();
     bool OfferProject(const std::vector<std::string>& paths);
     void OnDrop(const std::vector<std::string>& paths, platform::Point place) override;
     LFileSystemNode* FolderForDrop(platform::Point place) const; // null on discs without any
     bool IsOnBurner(const std::vector<std::string>& paths); // asks whether the disc is to be copied instead
     LTaskResult AddFolderPath(const std::string& path);
+    void ShowWhatCame(const AddFilesJob& job, size_t rows_before);
     LTaskResult AddPaths(AddFilesJob job) override;
     bool ShowsFiles() const { return !m_compilation->IsEmpty() && !m_on_tool_page; }
     std::optional<bool> IsLoneImage(const std::vector<std::string>& paths) const;
@@ -309,7 +310,7 @@ private:
     FileStateReader m_file_state_reader;
     std::vector<LTreeItem> m_new_folders;      // of the tree, to be opened
     std::deque<std::string> m_images_to_write; // that were opened, one after the other
-    bool m_is_beside_removed = false;          // what is selected since then, and nobody has chosen
+    bool m_is_unchosen = false;                // what is selected since something was removed or added
     bool m_ready = false;                      // the controls exist
     bool m_on_tool_page = false;               // a tab without a compilation
     bool m_changing_type = false;

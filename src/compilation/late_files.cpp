@@ -97,8 +97,8 @@ bool AcceptsFoldersAsListed(LPerson& person, Compilation& compilation)
     }
     constexpr int kBurn = 0, kCancel = 1;
     if (person.Ask({.text = LFormat("You have added these files or their folders, but they aren't on the list:\n\n%s"
-                                    "\n\nDo you want to burn the disc without them? Otherwise select on the list "
-                                    "where they belong, and add them there.",
+                                    "\n\nDo you want to burn the disc without them? Otherwise drop them on the name of "
+                                    "their folder on the list, or select it there and add them.",
                         Shorten(*late)),
             .caption = "Files Are Missing",
             .buttons = {"Burn", "Cancel"},

@@ -639,6 +639,17 @@ TEST_F(ShownCompilation, TakesFilesWhereTheyAreDropped)
     EXPECT_THAT(Names(), ElementsAre("Photos", "Photos/a.jpg", "Photos/sea.jpg", "Texts", "Texts/b.txt"));
 }
 
+// Which is what the program proposes at first.
+TEST_F(ShownCompilation, TellsWhoDropsAPhonesPhotosOnAMusicDisc)
+{
+    for (int i = 0; i < 9; i++)
+        Make("phone/" + std::to_string(i) + ".jpg");
+    Make("phone/memo.wav");
+    Run({"-type", "audio"});
+    Drop({folder / "phone"}, {"OK"});
+    EXPECT_THAT(Column(0), ElementsAre("memo"));
+}
+
 // The first one has filled the list.
 TEST_F(ShownCompilation, WhatIsDroppedOneAfterTheOtherStandsOneAfterTheOther)
 {
@@ -672,7 +683,9 @@ TEST_F(ShownCompilation, WhatIsDroppedOneAfterTheOtherStandsOneAfterTheOther)
     desktop::pressKey(*window.GetNativeWindow(), platform::kKeyReturn);
     for (const char* name : {"a", "b"})
         drop_on(name, ItemOf("letter.txt"));
-    EXPECT_TRUE(ItemOf("Queen/More/a") && ItemOf("Queen/More/b")) << "it was made for them";
+    EXPECT_TRUE(ItemOf("More/a") && ItemOf("More/b")) << "it was made for them";
+    window.OnCommand(kRemove, 0);
+    EXPECT_FALSE(ItemOf("More/b")) << "it was dropped by mistake";
 }
 
 TEST_F(ShownCompilation, AnImageMayBeDroppedOnAnyDisc)
