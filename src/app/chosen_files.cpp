@@ -99,7 +99,7 @@ void MainDialog::OnAddFolder()
 // Of folders. Data discs take everything, and why songs can't be read has been told.
 void MainDialog::TellWhatSuited(const std::vector<std::string>& paths, size_t rows_before)
 {
-    constexpr size_t kBesideAnAlbum = 5; // covers, texts and lists
+    constexpr size_t kBesideAnAlbum = 5; // covers, texts and lists; others keep the pages of its booklet
     if (IsFamily(DiscFamily::Data) || m_has_missing_files || std::ranges::none_of(paths, LIsFolder))
         return;
     const size_t taken = m_compilation->RowCount() - rows_before;
@@ -110,7 +110,7 @@ void MainDialog::TellWhatSuited(const std::vector<std::string>& paths, size_t ro
         "There were no valid media files in the selected folder. Select the correct folder to add media to "
         "this disc.";
     if (taken > 0) {
-        if (!IsFamily(DiscFamily::Audio) || left <= taken + kBesideAnAlbum)
+        if (!IsFamily(DiscFamily::Audio) || left <= 2 * taken + kBesideAnAlbum)
             return;
         text =
             LFormat("A music disc only takes what can be heard: %d of the files in the selected folder. The other %d "

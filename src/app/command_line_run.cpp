@@ -9,7 +9,6 @@
 #include "discrec/writejobs/disc_tools.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
-#include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
 #include "foundation/threads/run_or_leave.h"
 #include "media/reader/encrypted_packets.h"
@@ -156,22 +155,12 @@ BurnErrorCode CommandLineRun::WriteIsoToDisc(const std::string& path)
     return result;
 }
 
-// Of several discs each gets an image of its own: in the panels of some desktops Return replaces the one before.
-static std::string FindFreeName(LPerson& person, const std::string& name)
-{
-    const std::string folder = LSettings::GetString("Settings", "SaveAsDir", LGetDocumentsFolder());
-    return LFindOrLeave(person, "Looking at the image's folder", [=](LTaskProgress&) {
-        return LGetFileNameFromPath(LMakeUniquePath(folder, LGetFileTitle(name), LGetFileExtension(name)));
-    }).value_or(name);
-}
-
 BurnErrorCode CommandLineRun::CreateIsoFromDisc(const std::string& path)
 {
     BurnOrder order = BeginBurning(kDiscImage, {});
     ChooseImagePath choose;
     if (m_person->IsThere())
         choose = [this](std::string& chosen, uint64_t bytes) {
-            chosen = FindFreeName(*m_person, chosen);
             return AskImageFilePath("Create ISO Image", chosen, bytes);
         };
     const BurnErrorCode result = ::CreateIsoFromDisc(m_at_work, order, path, choose);
@@ -183,7 +172,7 @@ BurnErrorCode CommandLineRun::CreateIsoFromDisc(const std::string& path)
 BurnErrorCode CommandLineRun::CopyDisc()
 {
     const LDriveChoice source = m_burn_settings;
-    BurnOrder order = BeginBurning(kDiscImage, m_person->IsThere() ? FindFreeName(*m_person, "copy.iso") : "copy.iso");
+    BurnOrder order = BeginBurning(kDiscImage, "copy.iso");
     order.in_use = DiscSources(m_compilation, m_burn_settings).Paths();
     const BurnErrorCode result = ::CopyDisc(m_at_work, order,
         [this](const std::string& folder, uint64_t bytes) { return !m_person->IsThere() || HasRoom(folder, bytes); });
