@@ -205,7 +205,13 @@ void MainDialog::OnDrop(const std::vector<std::string>& dropped, platform::Point
         return;
 
     const size_t count = m_compilation->RowCount();
-    const LTaskResult result = AddPaths({.paths = paths, .folder = FolderForDrop(place)});
+    const bool was_empty = m_compilation->IsEmpty();
+    LFileSystemNode* added = nullptr;
+    const LTaskResult result = AddPaths({.paths = paths, .folder = FolderForDrop(place), .last_added = &added});
+    if (added && !was_empty) { // whoever has dropped the wrong folder can remove it at once
+        TreeSelectItem(kTree, added->AttachedObject());
+        m_is_unchosen = true;
+    }
     if (result == LTaskResult::Done)
         TellWhatSuited(paths, count);
 }
@@ -219,22 +225,12 @@ LTaskResult MainDialog::AddFolderPath(const std::string& path)
         m_person->Ask({.text = "Would you like to discard the files which were added during this operation?",
             .caption = "Discard Files",
             .buttons = {"Discard", "No"},
-            .if_nobody = kNo}) == kDiscard)
+            .if_nobody = kNo}) == kDiscard) {
         m_compilation.RemoveFile(*created);
+        m_is_unchosen = true;
+    }
     ShowChanges();
     return result;
-}
-
-// In a full list nobody would see it, and would add it again. Whoever has dropped the wrong folder can remove it at
-// once.
-void MainDialog::ShowWhatCame(const AddFilesJob& job, size_t rows_before)
-{
-    if (const LFileSystemNode* const file = *job.last_added) {
-        TreeSelectItem(kTree, file->AttachedObject());
-        m_is_unchosen = true;
-    } else if (!job.row && m_compilation->RowCount() > rows_before) {
-        Rows().scrollTo(*Rows().items().back());
-    }
 }
 
 LTaskResult MainDialog::AddPaths(AddFilesJob job)
@@ -272,8 +268,11 @@ LTaskResult MainDialog::AddPaths(AddFilesJob job)
     if (IsFamily(DiscFamily::Data))
         for (const LFileSystemNode* folder : {m_compilation->files.GetRoot(), job.folder})
             TreeExpandItem(kTree, folder->AttachedObject());
-    if (!was_empty && m_person->IsThere())
-        ShowWhatCame(job, row_count);
+    // In a full list nobody would see what came, and would add it again.
+    if (*job.last_added && !was_empty)
+        Rows().scrollTo(*static_cast<platform::Item*>((*job.last_added)->AttachedObject()));
+    else if (!job.row && row_count > 0 && m_compilation->RowCount() > row_count)
+        Rows().scrollTo(*Rows().items().back());
     ShowChanges();
     return result;
 }

@@ -30,19 +30,9 @@ void MainDialog::ChooseImageFile()
     OnDriveChanged();
 }
 
-// Each disc gets an image of its own: in the panels of some desktops Return replaces the one before.
-static std::string FindFreeName(LPerson& person, const std::string& name)
-{
-    const std::string folder = LSettings::GetString("Settings", "SaveAsDir", LGetDocumentsFolder());
-    return LFindOrLeave(person, "Looking at the image's folder", [=](LTaskProgress&) {
-        return LGetFileNameFromPath(LMakeUniquePath(folder, LGetFileTitle(name), LGetFileExtension(name)));
-    }).value_or(name);
-}
-
 bool MainDialog::AskImageFilePath(const char* title, std::string& path, uint64_t needed_bytes)
 {
     const std::string filter = LFormat("ISO Image (%s)", LGetFilePatterns(LFileKind::DiscImage));
-    path = FindFreeName(*m_person, path);
     for (;;) {
         std::string folder = LSettings::GetString("Settings", "SaveAsDir", LGetDocumentsFolder());
         if (!LBrowseForSaveFile(ContentView(), path, title, folder, filter, "iso"))

@@ -226,7 +226,6 @@ private:
     LFileSystemNode* FolderForDrop(platform::Point place) const; // null on discs without any
     bool IsOnBurner(const std::vector<std::string>& paths); // asks whether the disc is to be copied instead
     LTaskResult AddFolderPath(const std::string& path);
-    void ShowWhatCame(const AddFilesJob& job, size_t rows_before);
     LTaskResult AddPaths(AddFilesJob job) override;
     bool ShowsFiles() const { return !m_compilation->IsEmpty() && !m_on_tool_page; }
     std::optional<bool> IsLoneImage(const std::vector<std::string>& paths) const;

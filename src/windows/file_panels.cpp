@@ -151,7 +151,9 @@ bool LBrowseForSaveFile(View* parent, std::string& path, std::string_view title,
     FilePanel panel = MakePanel(FilePanel::Kind::Save, title, {}, folder);
     panel.types = LParseFileTypeFilter(filter, default_extension, group);
     panel.type = group;
-    panel.name = (title_of_file.empty() ? "Untitled" : title_of_file) + extension;
+    // Each project and image gets a name of its own: in the panels of some desktops Return replaces the one before.
+    panel.name = LGetFileNameFromPath(
+        LMakeUniquePath(panel.folder, title_of_file.empty() ? "Untitled" : title_of_file, extension));
     for (Verdict verdict = Verdict::Repeat; verdict == Verdict::Repeat;) {
         const std::vector<std::string> chosen = Run(panel, parent);
         if (filter_index)

@@ -233,7 +233,7 @@ TEST_F(FilePanels, ReadNoFiles)
         address.replace(at, 1, "&#47;");
     path = "<img src=" + address + ">.iso"; // a name from a stranger, and HTML
     std::ofstream(files / path) << "replaced";
-    In("Save It", "", "Return");
+    In("Save It", path, "Return"); // another name is proposed
     In("Save It", "", "alt+y");
     EXPECT_TRUE(LBrowseForSaveFile(window.ContentView(), path, "Save It", folder, "ISO Image (*.iso)", "iso"));
     char event[512];
@@ -346,7 +346,7 @@ TEST_F(FilePanels, AskAboutTheExtension)
         path.clear();
         return LBrowseForSaveFile(window.ContentView(), path, "Save It", folder, filter, "iso");
     };
-    In("Save It", "", "Return");
+    In("Save It", path, "Return"); // another name is proposed
     EXPECT_TRUE(save("ISO Image (*.iso)"));
     EXPECT_EQ(path, files / "Untitled.iso");
 
