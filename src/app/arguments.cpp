@@ -596,7 +596,8 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
     if (line.copy && (line.burn || line.write_image) && !m_image_target.empty())
         refuse("-copy: another job writes to its target. Copy the disc in a run of its own.");
     const bool has_other_job = line.write_image || line.create_image || line.copy;
-    if (!m_person->IsThere() && line.exit && !line.named.empty() && !line.burn && !has_other_job)
+    const bool has_files = !line.named.empty() || (line.erase && !line.project.empty());
+    if (!m_person->IsThere() && line.exit && has_files && !line.burn && !has_other_job)
         refuse("The named files go nowhere without -burn.");
     if (!line.erase)
         return;
