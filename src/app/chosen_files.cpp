@@ -76,7 +76,7 @@ void MainDialog::OnAddFiles()
     LSettings::SetString("Settings", "LoadFromFolder", folder);
     if (OfferProject(paths))
         return;
-    AddPaths({.paths = paths, .row = m_is_unchosen ? std::nullopt : SelectedRow()});
+    AddPaths({.paths = paths, .row = m_is_beside_removed ? std::nullopt : SelectedRow()});
     OfferConverter();
 }
 
@@ -205,14 +205,7 @@ void MainDialog::OnDrop(const std::vector<std::string>& dropped, platform::Point
         return;
 
     const size_t count = m_compilation->RowCount();
-    const bool was_empty = m_compilation->IsEmpty();
-    LFileSystemNode* added = nullptr;
-    const LTaskResult result = AddPaths({.paths = paths, .folder = FolderForDrop(place), .last_added = &added});
-    if (added && !was_empty) { // whoever has dropped the wrong folder can remove it at once
-        TreeSelectItem(kTree, added->AttachedObject());
-        m_is_unchosen = true;
-    }
-    if (result == LTaskResult::Done)
+    if (AddPaths({.paths = paths, .folder = FolderForDrop(place)}) == LTaskResult::Done)
         TellWhatSuited(paths, count);
 }
 
@@ -227,7 +220,7 @@ LTaskResult MainDialog::AddFolderPath(const std::string& path)
             .buttons = {"Discard", "No"},
             .if_nobody = kNo}) == kDiscard) {
         m_compilation.RemoveFile(*created);
-        m_is_unchosen = true;
+        m_is_beside_removed = true;
     }
     ShowChanges();
     return result;

@@ -143,7 +143,7 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
         ShowContextMenu();
         break;
     case kSelectionChanged:
-        m_is_unchosen = false;
+        m_is_beside_removed = false;
         if (const std::optional<size_t> row = SelectedRow())
             m_songs.Choose(*row);
         break;

@@ -71,7 +71,7 @@ LFileSystemNode* MainDialog::NodeOf(LTreeItem item) const
 LFileSystemNode& MainDialog::SelectedFolder() const
 {
     LFileSystemNode* const selected = NodeOf(TreeGetSelectedItem(kTree));
-    const bool is_chosen = !m_is_unchosen || !selected->Parent();
+    const bool is_chosen = !m_is_beside_removed || !selected->Parent();
     return selected->IsFolder() && is_chosen ? *selected : *selected->Parent();
 }
 

@@ -309,7 +309,7 @@ private:
     FileStateReader m_file_state_reader;
     std::vector<LTreeItem> m_new_folders;      // of the tree, to be opened
     std::deque<std::string> m_images_to_write; // that were opened, one after the other
-    bool m_is_unchosen = false;                // what is selected since something was removed or added
+    bool m_is_beside_removed = false;          // what is selected since then, and nobody has chosen
     bool m_ready = false;                      // the controls exist
     bool m_on_tool_page = false;               // a tab without a compilation
     bool m_changing_type = false;

@@ -25,7 +25,7 @@ void MainDialog::OnRename()
     if (m_songs.IsPlaying())
         return;
     EndDrags();
-    m_is_unchosen = false; // whoever names it has chosen it
+    m_is_beside_removed = false; // whoever names it has chosen it
     if (IsFamily(DiscFamily::Data))
         TreeEditItem(kTree, TreeGetSelectedItem(kTree));
     else if (ListGetSelectedCount(kList) == 1)
@@ -174,7 +174,7 @@ void MainDialog::RemoveSelected()
         m_compilation.RemoveFile(*NodeOf(item));
         const LTreeItem next = TreeGetSelectedItem(kTree);
         TreeSelectItem(kTree, next); // shows it: it may have moved far up
-        m_is_unchosen = NodeOf(next)->Parent() == folder;
+        m_is_beside_removed = NodeOf(next)->Parent() == folder;
     } else {
         std::vector<int32_t> rows;
         for (LVSelectedIterator row(this, kList); row.IsValid(); row.Next())
@@ -185,7 +185,7 @@ void MainDialog::RemoveSelected()
             m_compilation.RemoveRow(row);
         ListEndUpdate(kList);
         ListSelectRow(kList, std::min(rows.back(), ListGetRowCount(kList) - 1)); // who sees nothing hears it
-        m_is_unchosen = true;
+        m_is_beside_removed = true;
     }
     ShowChanges();
 }

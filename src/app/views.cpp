@@ -20,7 +20,7 @@ void MainDialog::ContentReplaced()
     TreeBeginUpdate(kTree);
     TreeDeleteAll(kTree);
     m_new_folders.clear();
-    m_is_unchosen = false;
+    m_is_beside_removed = false;
     LFileSystemNode* const root = m_compilation->files.GetRoot();
     const LTreeItem disc = TreeAddItemFirst(kTree, m_compilation->files.Label(), kDiscIcon, root, nullptr);
     root->SetAttachedObject(disc);

@@ -683,9 +683,7 @@ TEST_F(ShownCompilation, WhatIsDroppedOneAfterTheOtherStandsOneAfterTheOther)
     desktop::pressKey(*window.GetNativeWindow(), platform::kKeyReturn);
     for (const char* name : {"a", "b"})
         drop_on(name, ItemOf("letter.txt"));
-    EXPECT_TRUE(ItemOf("More/a") && ItemOf("More/b")) << "it was made for them";
-    window.OnCommand(kRemove, 0);
-    EXPECT_FALSE(ItemOf("More/b")) << "it was dropped by mistake";
+    EXPECT_TRUE(ItemOf("Queen/More/a") && ItemOf("Queen/More/b")) << "it was made for them";
 }
 
 TEST_F(ShownCompilation, AnImageMayBeDroppedOnAnyDisc)
