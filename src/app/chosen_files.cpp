@@ -99,24 +99,25 @@ void MainDialog::OnAddFolder()
 // Of folders. Data discs take everything, and why songs can't be read has been told.
 void MainDialog::TellWhatSuited(const std::vector<std::string>& paths, size_t rows_before)
 {
-    constexpr size_t kBesideAnAlbum = 5; // covers, texts and lists; others keep the pages of its booklet
-    if (IsFamily(DiscFamily::Data) || m_has_missing_files || std::ranges::none_of(paths, LIsFolder))
+    constexpr size_t kBesideAnAlbum = 5;           // covers, texts and lists; others keep the pages of its booklet
+    const size_t rows = m_compilation->RowCount(); // fewer on another kind of disc that the person has changed to
+    if (IsFamily(DiscFamily::Data) || m_has_missing_files || rows < rows_before ||
+        std::ranges::none_of(paths, LIsFolder))
         return;
-    const size_t taken = m_compilation->RowCount() - rows_before;
+    const size_t taken = rows - rows_before;
     const size_t left = std::ranges::count_if(m_compilation.Unplayed(), [&](const std::string& file) {
         return std::ranges::any_of(paths, [&](const std::string& path) { return file.starts_with(path + "/"); });
     });
-    std::string text =
-        "There were no valid media files in the selected folder. Select the correct folder to add media to "
-        "this disc.";
-    if (taken > 0) {
-        if (!IsFamily(DiscFamily::Audio) || left <= 2 * taken + kBesideAnAlbum)
-            return;
-        text =
-            LFormat("A music disc only takes what can be heard: %d of the files in the selected folder. The other %d "
-                    "are left out. For photos and documents choose \"Data\".",
-                int(taken), int(left));
-    }
+    if (taken > 0 && left <= 2 * taken + kBesideAnAlbum)
+        return;
+    const char* const suits =
+        IsFamily(DiscFamily::Audio) ? "A music disc only takes what can be heard" : "A film disc only takes films";
+    const std::string text =
+        taken > 0 ? LFormat("%s: %d of the files in the selected folder. The other %d are left out. For photos and "
+                            "documents choose \"Data\".",
+                        suits, int(taken), int(left))
+                  : "There were no valid media files in the selected folder. Select the correct folder to add media to "
+                    "this disc.";
     bool never_again = LSettings::GetInt32("Settings", "NoWarnNoAudioFiles") != 0;
     m_person->Ask({.text = text, .caption = "Orvelle Disc Burning", .never_again = &never_again});
     LSettings::SetInt("Settings", "NoWarnNoAudioFiles", never_again);
