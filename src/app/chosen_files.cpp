@@ -265,8 +265,8 @@ LTaskResult MainDialog::AddPaths(AddFilesJob job)
     // In a full list nobody would see what came, and would add it again.
     if (*job.last_added && !was_empty)
         Rows().scrollTo(*static_cast<platform::Item*>((*job.last_added)->AttachedObject()));
-    else if (!job.row && row_count > 0 && m_compilation->RowCount() > row_count)
-        Rows().scrollTo(*Rows().items().back());
+    else if (row_count > 0 && m_compilation->RowCount() > row_count)
+        Rows().scrollTo(*Rows().items()[job.row.value_or(m_compilation->RowCount() - 1)]);
     ShowChanges();
     return result;
 }
