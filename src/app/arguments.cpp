@@ -490,7 +490,7 @@ static bool HoldsNothing(const std::string& path)
     constexpr struct {
         std::string_view ending;
         uint64_t size;
-    } kNothing[] = {{".tar.gz", 100}, {".tgz", 100}, {".tar.bz2", 46}, {".tar.xz", 108}, {".tar.zst", 22}, {".zip", 22},
+    } kNothing[] = {{".tar.gz", 80}, {".tgz", 80}, {".tar.bz2", 46}, {".tar.xz", 108}, {".tar.zst", 22}, {".zip", 22},
         {".7z", 32}, {".bz2", 14}, {".xz", 32}, {".zst", 13}};
     constexpr uint64_t kLongestGzip = 300; // of nothing: it keeps the file's name, and the length at the end
     std::error_code failed;                // a file that can't be asked isn't empty
