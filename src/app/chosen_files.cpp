@@ -266,7 +266,7 @@ LTaskResult MainDialog::AddPaths(AddFilesJob job)
     if (*job.last_added && !was_empty)
         Rows().scrollTo(*static_cast<platform::Item*>((*job.last_added)->AttachedObject()));
     else if (row_count > 0 && m_compilation->RowCount() > row_count)
-        Rows().scrollTo(*Rows().items()[job.row.value_or(m_compilation->RowCount() - 1)]);
+        Rows().scrollTo(*(job.row && IsFamily(DiscFamily::Audio) ? Rows().items()[*job.row] : Rows().items().back()));
     ShowChanges();
     return result;
 }
