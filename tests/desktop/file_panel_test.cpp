@@ -346,7 +346,7 @@ TEST_F(FilePanels, AskAboutTheExtension)
         path.clear();
         return LBrowseForSaveFile(window.ContentView(), path, "Save It", folder, filter, "iso");
     };
-    In("Save It", path, "Return"); // another name is proposed
+    In("Save It", "", "Return");
     EXPECT_TRUE(save("ISO Image (*.iso)"));
     EXPECT_EQ(path, files / "Untitled.iso");
 
