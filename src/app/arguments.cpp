@@ -3,6 +3,7 @@
 #include "app/burn_result_dialog.h"
 #include "app/command_line_options.h"
 #include "app/command_line_run.h"
+#include "app/empty_backups.h"
 #include "compilation/absent_disks.h"
 #include "compilation/disc_names.h"
 #include "compilation/disc_sources.h"
@@ -468,81 +469,12 @@ static std::string FindReasonAgainstTarget(
     return reason == kNoErrors ? std::string() : reason.message;
 }
 
-// Homes, disks and video discs have folders that nobody need use, unless they have a disk of their own. Letters and
-// pictures are always missed: not every disk is in the system's table.
-static bool MayBeEmpty(const std::string& path)
-{
-    using enum platform::UserFolder;
-    const std::string name = LGetFileNameFromPath(path);
-    std::error_code missing;
-    const auto is_path = [&](const std::string& folder) { return std::filesystem::equivalent(path, folder, missing); };
-    const auto is_of_user = [&](platform::UserFolder kind) { return is_path(platform::userFolder(kind)); };
-    constexpr bool kAlsoByHand = true;
-    if (std::ranges::any_of(FindFoldersWithoutDisk(kAlsoByHand), is_path))
-        return false;
-    return name == "lost+found" || name == "AUDIO_TS" || name == "CERTIFICATE" ||
-           std::ranges::any_of(std::array{desktop, downloads, music, videos, templates, publicShare}, is_of_user);
-}
-
-// Packed, nothing has a size, too, and so has an archive of a folder that isn't there.
-static bool HoldsNothing(const std::string& path)
-{
-    constexpr struct {
-        std::string_view ending;
-        uint64_t size;
-    } kNothing[] = {{".tar.gz", 80}, {".tgz", 80}, {".tar.bz2", 46}, {".tar.xz", 108}, {".tar.zst", 22}, {".zip", 22},
-        {".7z", 32}, {".bz2", 14}, {".xz", 32}, {".zst", 13}};
-    constexpr uint64_t kLongestGzip = 300; // of nothing: it keeps the file's name, and the length at the end
-    std::error_code failed;                // a file that can't be asked isn't empty
-    const uint64_t size = std::filesystem::file_size(path, failed);
-    if (failed || size == 0)
-        return !failed;
-    const std::string name = LStrToLower(LGetFileNameFromPath(path));
-    if (name.ends_with(".tar"))
-        return LOpenToRead(path).ReadAt(0, 1) == std::string(1, '\0'); // else the name of a file
-    const auto* const packed =
-        std::ranges::find_if(kNothing, [&](const auto& kind) { return name.ends_with(kind.ending); });
-    if (packed != std::end(kNothing))
-        return size <= packed->size;
-    const std::string no_sum_and_length(8, '\0');
-    return name.ends_with(".gz") && size > no_sum_and_length.size() && size < kLongestGzip &&
-           LOpenToRead(path).ReadAt(int64_t(size - no_sum_and_length.size()), no_sum_and_length.size()) ==
-               no_sum_and_length;
-}
-
-// An export or an archive, too. They are never empty by intention.
-static bool IsEmptyDump(const std::string& path)
-{
-    constexpr std::string_view kExtensions[] = {
-        ".sql", ".dump", ".bak", ".json", ".xml", ".tar", ".tgz", ".gz", ".bz2", ".xz", ".zst", ".zip", ".7z", ".gpg"};
-    const std::string extension = LStrToLower(LGetFileExtension(path));
-    return std::ranges::find(kExtensions, extension) != std::end(kExtensions) && HoldsNothing(path);
-}
-
-// As that of a disk that isn't connected, or of a dump that has failed. A person sees it in the list.
-static bool IsEmptyFolder(const std::string& path)
-{
-    if (!LIsFolder(path))
-        return false;
-    std::error_code failed, gone;
-    for (std::filesystem::recursive_directory_iterator entry(path, failed), end; !failed && entry != end;
-         entry.increment(failed))
-        if (entry->is_symlink(gone) || (!entry->is_directory(gone) && !IsEmptyDump(entry->path())))
-            return false;
-    return !failed && !MayBeEmpty(path);
-}
-
 // A disc or image that may be the only backup is kept until one can take its place.
 void CommandLineRun::RefuseToReplaceBackup(const CommandLine& line)
 {
     for (const std::string& path : line.named)
-        if (IsEmptyFolder(path))
-            m_nobody.missing.push_back(LFormat("%s: this folder has no files, or only empty ones. If a disk belongs "
-                                               "there, connect it. Else leave it out.",
-                path));
-        else if (IsEmptyDump(path))
-            m_nobody.missing.push_back(
-                LFormat("%s: this file is empty. What made it may have failed. Else leave it out.", path));
+        if (std::string reason = FindReasonAgainstEmpty(path); !reason.empty())
+            m_nobody.missing.push_back(std::move(reason));
     if (line.named.size() == 1 && LGetFileKind(line.named.front()) == LFileKind::Project)
         m_nobody.missing.push_back(
             LFormat("%s: this is a project. Name it with -load to burn the files in it.", line.named.front()));
