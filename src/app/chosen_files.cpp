@@ -191,6 +191,17 @@ LFileSystemNode* MainDialog::FolderForDrop(platform::Point place) const
     return folder;
 }
 
+void MainDialog::OnDragOver(platform::Point place)
+{
+    const LFileSystemNode* const folder = FolderForDrop(place);
+    Rows().frame(folder ? static_cast<platform::Item*>(folder->AttachedObject()) : nullptr);
+}
+
+void MainDialog::OnDragLeave()
+{
+    Rows().frame(nullptr);
+}
+
 void MainDialog::OnDrop(const std::vector<std::string>& dropped, platform::Point place)
 {
     std::vector<std::string> paths = dropped;

@@ -223,6 +223,8 @@ private:
     void OnNewFolder();
     bool OfferProject(const std::vector<std::string>& paths);
     void OnDrop(const std::vector<std::string>& paths, platform::Point place) override;
+    void OnDragOver(platform::Point place) override;
+    void OnDragLeave() override;
     LFileSystemNode* FolderForDrop(platform::Point place) const; // null on discs without any
     bool IsOnBurner(const std::vector<std::string>& paths); // asks whether the disc is to be copied instead
     LTaskResult AddFolderPath(const std::string& path);

@@ -297,19 +297,26 @@ bool LViewBase::dragEntered(const platform::Drag& drag)
 {
     if (LDropTarget* const target = targetOf(drag))
         return target->DragEntered(drag);
-    return m_drag_drop_handler && (!drag.files.empty() || drag.savePromisedFiles);
+    if (!m_drag_drop_handler || (drag.files.empty() && !drag.savePromisedFiles))
+        return false;
+    m_drag_drop_handler->OnDragOver(drag.location);
+    return true;
 }
 
 void LViewBase::dragMoved(const platform::Drag& drag)
 {
     if (LDropTarget* const target = targetOf(drag))
         target->DragUpdated(drag);
+    else if (m_drag_drop_handler)
+        m_drag_drop_handler->OnDragOver(drag.location);
 }
 
 void LViewBase::dragExited()
 {
     if (m_drop_target)
         m_drop_target->DragExited();
+    if (m_drag_drop_handler)
+        m_drag_drop_handler->OnDragLeave();
 }
 
 // GNOME's archive manager has promised files, but can't write them for a program that needs an X server.
@@ -330,6 +337,7 @@ bool LViewBase::dropped(const platform::Drag& drag)
         return target->PerformDrop(drag);
     if (!m_drag_drop_handler)
         return false;
+    m_drag_drop_handler->OnDragLeave();
     const LPromise promise = drag.files.empty() ? LAcceptPromisedFiles(drag) : LPromise();
     if (drag.files.empty() && promise.folder.empty()) {
         if (drag.savePromisedFiles)

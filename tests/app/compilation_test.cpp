@@ -635,8 +635,16 @@ TEST_F(ShownCompilation, TakesFilesWhereTheyAreDropped)
     window.TreeSelectItem(kTree, window.TreeGetNextSibling(kTree, photos));
     auto& tree = static_cast<platform::ItemView&>(*window.GetItem(kTree));
     const platform::Rect row = tree.cellRect(*static_cast<platform::Item*>(photos), 0);
-    Drop({Make("sea.jpg")}, {}, tree.toWindow(platform::Point{row.x + 20, row.y + row.height / 2}));
+    const platform::Point name = tree.toWindow(platform::Point{row.x + 20, row.y + row.height / 2});
+    const platform::Point edge = tree.toWindow(platform::Point{row.x + 1, row.y + row.height / 2});
+    const auto color = [&] { return desktop::colorAt(*window.GetNativeWindow(), edge); };
+    const desktop::Color usual = color();
+    desktop::holdFileOver(*window.GetNativeWindow(), name, Make("sea.jpg"),
+        [&] { EXPECT_NE(color(), usual) << "else nobody knows where it will go"; });
+    EXPECT_EQ(color(), usual);
+    Drop({folder / "sea.jpg"}, {}, name);
     EXPECT_THAT(Names(), ElementsAre("Photos", "Photos/a.jpg", "Photos/sea.jpg", "Texts", "Texts/b.txt"));
+    EXPECT_EQ(color(), usual);
 }
 
 // Which is what the program proposes at first.

@@ -267,6 +267,18 @@ bool dropFiles(platform::Window& window, platform::Point at, const std::vector<s
     return dropData(window, at, "text/uri-list", addresses);
 }
 
+void holdFileOver(
+    platform::Window& window, platform::Point at, const std::string& path, const std::function<void()>& meanwhile)
+{
+    QMimeData data;
+    data.setUrls({QUrl::fromLocalFile(QString::fromStdString(path))});
+    QWindow* const native = nativeWindow(window);
+    QWindowSystemInterface::handleDrag(
+        native, &data, toPixel(window, at).toPoint(), Qt::CopyAction, Qt::LeftButton, Qt::NoModifier);
+    meanwhile();
+    QWindowSystemInterface::handleDrag(native, nullptr, {}, Qt::IgnoreAction, {}, {});
+}
+
 int dragFileAndCountQuestions(
     platform::Window& window, const std::vector<platform::Point>& places, const std::string& path)
 {

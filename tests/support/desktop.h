@@ -47,6 +47,8 @@ void giveBackKey(uint16_t key_code); // as an input method does that has no use 
 bool dropFiles(platform::Window& window, platform::Point at, const std::vector<std::string>& paths);
 bool dropData(platform::Window& window, platform::Point at, const std::string& type, const std::string& bytes);
 bool dropData(platform::Window& window, platform::Point at, const std::map<std::string, std::string>& bytes_by_type);
+void holdFileOver(
+    platform::Window& window, platform::Point at, const std::string& path, const std::function<void()>& meanwhile);
 // Over these places, and away again: how often the window asked the other program for its files.
 int dragFileAndCountQuestions(
     platform::Window& window, const std::vector<platform::Point>& places, const std::string& path);

@@ -407,6 +407,10 @@ void ItemRows::paintEvent(QPaintEvent* event)
         paintEmpty();
     if (isDragging())
         paintDrag();
+    if (m_framed && m_framed->row() >= 0) {
+        QPainter painter(viewport());
+        paintFrame(painter, *m_framed);
+    }
 }
 
 void ItemRows::paintEmpty()
@@ -525,6 +529,14 @@ void ItemRows::endDrag()
     viewport()->update();
 }
 
+void ItemRows::frame(Item* item)
+{
+    if (item == m_framed.get())
+        return;
+    m_framed = item ? item->shared_from_this() : nullptr;
+    viewport()->update();
+}
+
 void ItemRows::drop()
 {
     const Drag drag = *m_drag;
@@ -560,24 +572,28 @@ int ItemRows::rowForDrop() const
     return under ? under->row() : int(items.root().children().size());
 }
 
+void ItemRows::paintFrame(QPainter& painter, const Item& item)
+{
+    const int thickness = lineThickness();
+    painter.setPen(QPen(palette().color(QPalette::Highlight), thickness));
+    painter.drawRect(visualRect(items.indexOf(item)).adjusted(1, 1, -thickness, -thickness));
+}
+
 void ItemRows::paintDrag()
 {
     QPainter painter(viewport());
-    const QColor color = palette().color(QPalette::Highlight);
-    const int thickness = std::max(1, int(2 * m_scale));
     if (m_is_tree) {
         const Item* const target = itemAt(m_drag->to);
-        if (target && target != m_drag->item.get()) {
-            painter.setPen(QPen(color, thickness));
-            painter.drawRect(visualRect(items.indexOf(*target)).adjusted(1, 1, -thickness, -thickness));
-        }
+        if (target && target != m_drag->item.get())
+            paintFrame(painter, *target);
     } else if (isInReach(m_drag->to)) {
         const int row = rowForDrop();
         const int count = int(items.root().children().size());
         const QRect beside = visualRect(items.index(std::min(row, count - 1), 0, {}));
         const int y = row < count ? beside.top() : beside.bottom() + 1;
+        const int thickness = lineThickness();
         const int top = std::clamp(y - thickness / 2, 0, std::max(0, viewport()->height() - thickness));
-        painter.fillRect(0, top, viewport()->width(), thickness, color);
+        painter.fillRect(0, top, viewport()->width(), thickness, palette().color(QPalette::Highlight));
     }
     painter.setOpacity(0.8);
     painter.drawPixmap(m_drag->to + QPoint(int(12 * m_scale), int(4 * m_scale)), m_drag->picture);

@@ -37,6 +37,7 @@ public:
     void resume();
     void layOutNow();
     void endDrag();
+    void frame(Item* item);
     bool isDragging() const { return m_drag && m_drag->moves; }
     QRect textRect(const QModelIndex& index) const; // in the viewport
     Rect toView(const QRect& in_viewport) const;
@@ -85,8 +86,10 @@ private:
     void drop();
     bool isInReach(QPoint point) const;
     int rowForDrop() const;
+    int lineThickness() const { return std::max(1, int(2 * m_scale)); }
     void paintEmpty();
     void paintDrag();
+    void paintFrame(QPainter& painter, const Item& item);
 
     ItemView& m_view; // held while it is called, see events.cpp
     Style* const m_style;
@@ -104,6 +107,7 @@ private:
 
     std::optional<Drag> m_drag; // from the press on
     QBasicTimer m_drag_timer;
+    std::shared_ptr<Item> m_framed;
 };
 
 inline ItemRows& rowsOf(const ItemView& view)

@@ -379,6 +379,11 @@ void ItemView::endDrag()
     rowsOf(*this).endDrag();
 }
 
+void ItemView::frame(Item* item)
+{
+    rowsOf(*this).frame(item);
+}
+
 bool ItemView::keyDown(const Event& event)
 {
     if (event.keyCode == kKeyMenu || (event.keyCode == kKeyF10 && event.modifiers & kShift))

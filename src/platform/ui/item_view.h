@@ -131,7 +131,8 @@ public:
     void editAgain(Item& item, int column, const std::string& text);
     bool waitsForOtherText() const; // in place of a refused one
 
-    void endDrag(); // without a drop
+    void endDrag();         // without a drop
+    void frame(Item* item); // into which something from elsewhere would come; null: none
 
     // What the user does.
     virtual void didChangeSelection() {}
