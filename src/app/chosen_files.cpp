@@ -106,7 +106,9 @@ void MainDialog::TellWhatSuited(const std::vector<std::string>& paths, size_t ro
         return;
     const size_t taken = rows - rows_before;
     const size_t left = std::ranges::count_if(m_compilation.Unplayed(), [&](const std::string& file) {
-        return std::ranges::any_of(paths, [&](const std::string& path) { return file.starts_with(path + "/"); });
+        const bool belongs_to_film = LGetFileKind(file) == LFileKind::DvdTables;
+        return !belongs_to_film &&
+               std::ranges::any_of(paths, [&](const std::string& path) { return file.starts_with(path + "/"); });
     });
     if (taken > 0 && left <= 2 * taken + kBesideAnAlbum)
         return;

@@ -253,6 +253,13 @@ bool AskToLeaveOut(LPerson& person, const DataBurnJob& job)
     return false;
 }
 
+// The one of last night may lie in a folder of the disc.
+void LeaveImageOut(Compilation& compilation, const BurnOrder& order)
+{
+    if (!order.image_path.empty())
+        compilation.NoteNotMissed(FindWholePath(order.image_path));
+}
+
 // A compilation on its way to one disc or several. What was encoded for the first serves them all.
 class DiscWriting {
 public:
@@ -268,9 +275,14 @@ public:
 
     BurnErrorCode WriteOne(bool choose)
     {
-        // While a disc is fetched, a phone or another program may put more into the folders.
-        if (choose && !(LetChoose() && AcceptsFoldersAsListed(m_person, m_compilation)))
-            return kCanceled;
+        if (choose) {
+            if (!LetChoose())
+                return kCanceled;
+            LeaveImageOut(m_compilation, m_order);
+            // While a disc is fetched, a phone or another program may put more into the folders.
+            if (!AcceptsFoldersAsListed(m_person, m_compilation))
+                return kCanceled;
+        }
         if (!ForgetLostFiles())
             return kCanceled;
         const DiscSources sources(m_compilation, m_order.settings, IsEncoded());
@@ -402,8 +414,7 @@ static BurnErrorCode BurnCompilation(LPerson& person, Compilation& compilation, 
     if (const BurnErrorCode reason = FindReasonNotToBurn(person, compilation, order); reason != kNoErrors)
         return reason;
     DiskType disk_type = compilation->disk_type;
-    if (!order.image_path.empty()) // the one of last night may lie in a folder of the disc
-        compilation.NoteNotMissed(FindWholePath(order.image_path));
+    LeaveImageOut(compilation, order);
     if (!AcceptsFoldersAsListed(person, compilation))
         return kCanceled;
     if (!AcceptsVideoFolders(person, compilation, order, disk_type))

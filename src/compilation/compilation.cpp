@@ -121,6 +121,8 @@ void Compilation::InsertTrack(size_t row, LAudioCDTrack track)
 void Compilation::InsertFilm(size_t row, VideoTitleEntry film)
 {
     m_unplayed.erase(film.path);
+    for (const VideoTitleEntry::FurtherFile& file : film.further_files)
+        m_unplayed.erase(file.path);
     m_content.films.insert(m_content.films.begin() + row, std::move(film));
     Tell(&CompilationWatcher::RowAdded, row);
 }

@@ -62,6 +62,22 @@ void LeaveOutWhatIsListedInOtherLetters(std::set<std::string>& found, const std:
     });
 }
 
+// False for a folder that is new and empty, or was made for the disc's image or project.
+bool HoldsMore(const std::string& path, const std::set<std::string>& listed)
+{
+    std::error_code failed, gone;
+    if (!std::filesystem::is_directory(path, gone))
+        return true;
+    for (std::filesystem::recursive_directory_iterator entry(path, failed), end; !failed && entry != end;
+         entry.increment(failed)) {
+        const std::string inner = entry->path();
+        const bool is_folder = entry->is_directory(gone) && !entry->is_symlink(gone);
+        if (!is_folder && !listed.contains(inner) && !IsHidden(LGetFileNameFromPath(inner)))
+            return true;
+    }
+    return bool(failed);
+}
+
 } // namespace
 
 bool AcceptsFoldersAsListed(LPerson& person, Compilation& compilation)
@@ -74,7 +90,8 @@ bool AcceptsFoldersAsListed(LPerson& person, Compilation& compilation)
     const auto late = LFindOrLeave(person, "Looking at the folders", [=](LTaskProgress& progress) {
         std::set<std::string> found;
         const auto look_at = [&](const std::string& path) {
-            if (!IsHidden(LGetFileNameFromPath(path)) && !listed.contains(path) && ComesWithItsFolder(path))
+            if (!IsHidden(LGetFileNameFromPath(path)) && !listed.contains(path) && ComesWithItsFolder(path) &&
+                HoldsMore(path, listed))
                 found.insert(path);
         };
         std::ranges::for_each(unplayed, look_at);

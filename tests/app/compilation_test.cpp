@@ -658,6 +658,20 @@ TEST_F(ShownCompilation, TellsWhoDropsAPhonesPhotosOnAMusicDisc)
     EXPECT_THAT(Column(0), ElementsAre("memo"));
 }
 
+// Its further files are the film, too.
+TEST_F(ShownCompilation, SaysNothingToWhoDropsADvdOnAFilmDisc)
+{
+    const std::string film = Make("dvd/VTS_01_1.VOB");
+    for (int set = 1; set <= 4; set++)
+        for (const char* name : {"0.IFO", "0.BUP"})
+            Make("dvd/VTS_0" + std::to_string(set) + "_" + name);
+    for (int part = 2; part <= 9; part++)
+        files::copy(film, folder / ("dvd/VTS_01_" + std::to_string(part) + ".VOB"));
+    Run({"-type", "videodvd"});
+    Drop({folder / "dvd"});
+    EXPECT_THAT(Column(0), ElementsAre("VTS_01_1"));
+}
+
 // The first one has filled the list.
 TEST_F(ShownCompilation, WhatIsDroppedOneAfterTheOtherStandsOneAfterTheOther)
 {

@@ -517,6 +517,8 @@ TEST(Compilation, AFolderIsNotBurnedUnaskedWithoutWhatCameLater)
              {"saved again", "echo more >new; mv new day1/a.jpg", nullptr},
              {"open in an office program", "touch .~lock.a.odt# a.odt~", nullptr},
              {"the project", "mv ../disc.ovp .", nullptr},
+             {"an image, in a folder made for it", "mkdir images; touch images/disc.iso", nullptr},
+             {"more beside the image", "mkdir images; touch images/disc.iso images/a.jpg", "/holiday/images"},
          }) {
         SCOPED_TRACE(c.name);
         g_is_on_stick = c.is_memory_card;
@@ -534,6 +536,7 @@ TEST(Compilation, AFolderIsNotBurnedUnaskedWithoutWhatCameLater)
         compilation.Replace(CreateEmptyDisc(kDataDvd));
         ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "holiday"}}), LTaskResult::Done);
         compilation.SetProject(ProjectFile(folder / "holiday/disc.ovp"));
+        compilation.NoteNotMissed(folder / "holiday/images/disc.iso");
         LFileSystemNode* const day = compilation->files.GetRoot()->FindChild("holiday")->FindChild("day1");
         compilation.RemoveFile(*day->FindChild("not wanted.jpg"));
         if (c.is_opened_again) {
