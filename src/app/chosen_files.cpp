@@ -178,7 +178,8 @@ bool MainDialog::OfferProject(const std::vector<std::string>& paths)
 }
 
 // What was dropped before fills the list, and something in it may be selected. The next folder or album isn't meant for
-// the middle of it, unless it is dropped on a folder's name. Only folders that were made here wait for more.
+// the middle of it, unless it is dropped on a folder's name. Only a folder that was made here waits for more while it
+// is selected itself.
 LFileSystemNode* MainDialog::FolderForDrop(platform::Point place) const
 {
     if (!IsFamily(DiscFamily::Data))
@@ -187,10 +188,9 @@ LFileSystemNode* MainDialog::FolderForDrop(platform::Point place) const
     platform::Item* const item = rows.isHidden() ? nullptr : rows.itemNamedAt(rows.fromWindow(place));
     if (item && NodeOf(item)->IsFolder())
         return NodeOf(item);
-    LFileSystemNode* folder = &SelectedFolder();
-    while (folder->Parent() && folder->SourcePath().starts_with('/'))
-        folder = folder->Parent();
-    return folder;
+    LFileSystemNode& folder = SelectedFolder();
+    const bool waits = &folder == NodeOf(TreeGetSelectedItem(kTree)) && !folder.SourcePath().starts_with('/');
+    return waits ? &folder : m_compilation->files.GetRoot();
 }
 
 void MainDialog::OnDragOver(platform::Point place)

@@ -706,6 +706,9 @@ TEST_F(ShownCompilation, WhatIsDroppedOneAfterTheOtherStandsOneAfterTheOther)
     for (const char* name : {"a", "b"})
         drop_on(name, ItemOf("letter.txt"));
     EXPECT_TRUE(ItemOf("Queen/More/a") && ItemOf("Queen/More/b")) << "it was made for them";
+    window.TreeSelectItem(kTree, ItemOf("Queen/More/a"));
+    drop_on("c", ItemOf("letter.txt"));
+    EXPECT_TRUE(ItemOf("c"));
 }
 
 TEST_F(ShownCompilation, AnImageMayBeDroppedOnAnyDisc)
