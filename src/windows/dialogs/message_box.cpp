@@ -105,12 +105,13 @@ private:
     std::function<void(int button)> m_on_answer;
 };
 
-// What is longer is scrolled: the buttons below it have to stay on the screen.
+// What is longer is scrolled: the buttons below it have to stay on the screen. Ten files, some of them with long paths,
+// and the question below them are seen at once.
 int MessageWindow::HighestText() const
 {
     const double screen = GetNativeWindow()->screen().visibleFrame.height * GetScaleFactor();
     const int all_around = LCharactersHigh(*this, 10);
-    return std::clamp(int(screen) - all_around, LCharactersHigh(*this, 1), LCharactersHigh(*this, 20));
+    return std::clamp(int(screen) - all_around, LCharactersHigh(*this, 1), LCharactersHigh(*this, 30));
 }
 
 // Longer lines are hard to read, and on a small screen with large letters they would take "Cancel" beyond its edge.
