@@ -4,6 +4,7 @@
 #include "app/natural_order.h"
 #include "app/raw_options_dialog.h"
 #include "compilation/adding.h"
+#include "compilation/disc_types.h"
 #include "compilation/file_to_add.h"
 #include "discrec/drives/drive_list.h"
 #include "foundation/files/file_kind.h"
@@ -96,6 +97,13 @@ void MainDialog::OnAddFolder()
     OfferConverter();
 }
 
+// Tables of a DVD, and what receivers write beside "News.ts", such as "News.ts.cuts".
+static bool BelongsToOneOf(const std::vector<std::string>& media, const std::string& file)
+{
+    return LGetFileKind(file) == LFileKind::DvdTables ||
+           std::ranges::any_of(media, [&](const std::string& path) { return file.starts_with(path + "."); });
+}
+
 // Of folders. Data discs take everything, and why songs can't be read has been told.
 void MainDialog::TellWhatSuited(const std::vector<std::string>& paths, size_t rows_before)
 {
@@ -105,9 +113,9 @@ void MainDialog::TellWhatSuited(const std::vector<std::string>& paths, size_t ro
         std::ranges::none_of(paths, LIsFolder))
         return;
     const size_t taken = rows - rows_before;
+    const std::vector<std::string> media = SourcePaths(m_compilation.Content());
     const size_t left = std::ranges::count_if(m_compilation.Unplayed(), [&](const std::string& file) {
-        const bool belongs_to_film = LGetFileKind(file) == LFileKind::DvdTables;
-        return !belongs_to_film &&
+        return !BelongsToOneOf(media, file) &&
                std::ranges::any_of(paths, [&](const std::string& path) { return file.starts_with(path + "/"); });
     });
     if (taken > 0 && left <= 2 * taken + kBesideAnAlbum)

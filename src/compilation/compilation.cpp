@@ -77,10 +77,19 @@ void Compilation::RenameFile(LFileSystemNode& file, std::string_view name)
     Tell(&CompilationWatcher::FileRenamed, file);
 }
 
+// With what was moved into it from other folders, which may stay on the list.
+void Compilation::NoteRemoved(const LFileSystemNode& file)
+{
+    NoteNotMissed(file.SourcePath());
+    for (const auto& child : file.GetChildren())
+        if (child->IsFolder() || LGetFolderFromPath(child->SourcePath()) != file.SourcePath())
+            NoteRemoved(*child);
+}
+
 void Compilation::RemoveFile(LFileSystemNode& file)
 {
     Tell(&CompilationWatcher::FileRemoved, file);
-    NoteNotMissed(file.SourcePath());
+    NoteRemoved(file);
     file.Parent()->RemoveChild(&file);
 }
 

@@ -658,8 +658,8 @@ TEST_F(ShownCompilation, TellsWhoDropsAPhonesPhotosOnAMusicDisc)
     EXPECT_THAT(Column(0), ElementsAre("memo"));
 }
 
-// Its further files are the film, too.
-TEST_F(ShownCompilation, SaysNothingToWhoDropsADvdOnAFilmDisc)
+// A DVD's further files are the film, too. Receivers write several files beside each recording.
+TEST_F(ShownCompilation, SaysNothingToWhoDropsFilmsWithWhatBelongsToThem)
 {
     const std::string film = Make("dvd/VTS_01_1.VOB");
     for (int set = 1; set <= 4; set++)
@@ -670,6 +670,14 @@ TEST_F(ShownCompilation, SaysNothingToWhoDropsADvdOnAFilmDisc)
     Run({"-type", "videodvd"});
     Drop({folder / "dvd"});
     EXPECT_THAT(Column(0), ElementsAre("VTS_01_1"));
+
+    for (const std::string name : {"receiver/a.mpg", "receiver/b.mpg"}) {
+        Make(name);
+        for (const char* extension : {".ap", ".cuts", ".meta", ".sc"})
+            Make(name + extension);
+    }
+    Drop({folder / "receiver"});
+    EXPECT_THAT(Column(0), ElementsAre("VTS_01_1", "a", "b"));
 }
 
 // The first one has filled the list.

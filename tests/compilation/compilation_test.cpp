@@ -525,6 +525,7 @@ TEST(Compilation, AFolderIsNotBurnedUnaskedWithoutWhatCameLater)
         const TemporaryFolder folder;
         MakeFile(folder, "holiday/day1/a.jpg");
         MakeFile(folder, "holiday/day1/not wanted.jpg");
+        MakeFile(folder, "holiday/day1/blurred.jpg");
         MakeFile(folder, "holiday/AVCHD/BDMV/1.mts");
         MakeFile(folder, "old.jpg");
         MakeFile(folder, "disc.ovp");
@@ -539,6 +540,10 @@ TEST(Compilation, AFolderIsNotBurnedUnaskedWithoutWhatCameLater)
         compilation.NoteNotMissed(folder / "holiday/images/disc.iso");
         LFileSystemNode* const day = compilation->files.GetRoot()->FindChild("holiday")->FindChild("day1");
         compilation.RemoveFile(*day->FindChild("not wanted.jpg"));
+        LFileSystemNode& bad =
+            *compilation.AddFile(*compilation->files.GetRoot(), std::make_unique<LFileSystemNode>("Bad", true, 0, 0));
+        compilation.MoveFile(*day->FindChild("blurred.jpg"), bad);
+        compilation.RemoveFile(bad);
         if (c.is_opened_again) {
             ASSERT_TRUE(SaveProject(person, compilation, folder / "holiday.ovp"));
             ASSERT_EQ(OpenProject(person, compilation, folder / "holiday.ovp"), LTaskResult::Done);
