@@ -574,9 +574,12 @@ int ItemRows::rowForDrop() const
 
 void ItemRows::paintFrame(QPainter& painter, const Item& item)
 {
+    const QRect row = visualRect(items.indexOf(item));
+    if (!row.isValid())
+        return; // its folder is closed
     const int thickness = lineThickness();
     painter.setPen(QPen(palette().color(QPalette::Highlight), thickness));
-    painter.drawRect(visualRect(items.indexOf(item)).adjusted(1, 1, -thickness, -thickness));
+    painter.drawRect(row.adjusted(1, 1, -thickness, -thickness));
 }
 
 void ItemRows::paintDrag()
