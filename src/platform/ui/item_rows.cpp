@@ -505,16 +505,16 @@ void ItemRows::dragTo(QPoint point)
 void ItemRows::scrollWhileDragging()
 {
     const int height = viewport()->height();
-    const int edge = int(kRowHeight * m_scale);
+    const int edge = int(kRowHeight / 2 * m_scale); // whoever aims at the middle of a row means that one
     const int y = m_drag->to.y();
     const int beyond = y < edge ? y - edge : y > height - edge ? y - height + edge : 0;
     if (!beyond)
         m_drag->atEdgeSince.invalidate();
     else if (!m_drag->atEdgeSince.isValid())
         m_drag->atEdgeSince.start();
-    // Whoever lets go on the last row that is seen means that one.
+    // So does whoever lets go at once.
     if (beyond && m_drag->atEdgeSince.hasExpired(kScrollAfter)) {
-        verticalScrollBar()->setValue(verticalScrollBar()->value() + std::clamp(beyond, -edge, edge) / 2);
+        verticalScrollBar()->setValue(verticalScrollBar()->value() + std::clamp(beyond, -edge, edge));
         viewport()->update();
     }
     if (m_is_tree && m_drag->over == itemAt(m_drag->to) && m_drag->over &&

@@ -596,12 +596,18 @@ TEST_F(Trees, DropAnItemOnAnother)
     desktop::release(*window, at(*films));
     EXPECT_THAT(heard(), testing::Not(testing::Contains("drag")));
 
-    // A closed folder opens when the pointer waits over it.
+    // A closed folder opens when the pointer waits over it, and stays below it, also at the edge of the rows.
     const Item& inner = rows->insert(films, 0, {"inner"});
+    for (int i = 1; i < 30; i++)
+        rows->insert(nullptr, i, {std::to_string(i)});
+    rows->scrollTo(*rows->items().back());
+    rows->scrollTo(*films);
+    const double place = at(*films).y;
     desktop::press(*window, at(*tenth));
     desktop::moveTo(*window, at(*second));
     desktop::moveTo(*window, at(*films));
     EXPECT_TRUE(desktop::waitUntil([&] { return rows->isShown(inner); }));
+    EXPECT_EQ(at(*films).y, place);
     rows->endDrag();
     desktop::release(*window, at(*films));
 }
