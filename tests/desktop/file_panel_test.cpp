@@ -385,6 +385,11 @@ TEST_F(FilePanels, ReplaceAFileOnlyWhenToldSo)
     EXPECT_TRUE(LBrowseForSaveFile(window.ContentView(), path, "Save It", folder, "ISO Image (*.iso)", "iso"));
     EXPECT_EQ(path, files / "one.iso");
     EXPECT_TRUE(hasKeyboard(*window.GetNativeWindow())) << "two panels have gone at once";
+
+    In("Save It", "", "Return"); // which replaces unasked on some desktops
+    EXPECT_TRUE(LBrowseForSaveFile(window.ContentView(), path, "Save It", folder, "ISO Image (*.iso)", "iso"));
+    EXPECT_NE(path, files / "one.iso");
+    EXPECT_TRUE(path.ends_with(".iso")) << path;
 }
 
 } // namespace
