@@ -472,11 +472,9 @@ static std::string FindReasonAgainstTarget(
 // A disc or image that may be the only backup is kept until one can take its place.
 void CommandLineRun::RefuseToReplaceBackup(const CommandLine& line)
 {
-    for (const std::string& path : line.named) {
-        std::string reason = FindReasonAgainstEmpty(path);
-        if (!reason.empty() && line.lists.empty()) // what they name was found, as in a folder, and not chosen
+    for (const std::string& path : line.named)
+        if (std::string reason = FindReasonAgainstEmpty(path); !reason.empty())
             m_nobody.missing.push_back(std::move(reason));
-    }
     if (line.named.size() == 1 && LGetFileKind(line.named.front()) == LFileKind::Project)
         m_nobody.missing.push_back(
             LFormat("%s: this is a project. Name it with -load to burn the files in it.", line.named.front()));

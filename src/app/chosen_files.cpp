@@ -97,17 +97,18 @@ void MainDialog::OnAddFolder()
     OfferConverter();
 }
 
-// Tables of a DVD, and what receivers write beside "News.ts", such as "News.ts.cuts".
+// Tables of a DVD or Blu-ray disc, and what receivers write beside "News.ts", such as "News.ts.cuts".
 static bool BelongsToOneOf(const std::vector<std::string>& media, const std::string& file)
 {
-    return LGetFileKind(file) == LFileKind::DvdTables ||
+    return LGetFileKind(file) == LFileKind::DvdTables || file.find("/BDMV/") != file.npos ||
            std::ranges::any_of(media, [&](const std::string& path) { return file.starts_with(path + "."); });
 }
 
 // Of folders. Data discs take everything, and why songs can't be read has been told.
 void MainDialog::TellWhatSuited(const std::vector<std::string>& paths, size_t rows_before)
 {
-    constexpr size_t kBesideAnAlbum = 5;           // covers, texts and lists; others keep the pages of its booklet
+    constexpr size_t kBesideAnAlbum = 5; // covers, texts and lists; others keep the pages of its booklet
+    const size_t beside_each = IsFamily(DiscFamily::Audio) ? 2 : 1; // holidays have films and photos
     const size_t rows = m_compilation->RowCount(); // fewer on another kind of disc that the person has changed to
     if (IsFamily(DiscFamily::Data) || m_has_missing_files || rows < rows_before ||
         std::ranges::none_of(paths, LIsFolder))
@@ -118,7 +119,7 @@ void MainDialog::TellWhatSuited(const std::vector<std::string>& paths, size_t ro
         return !BelongsToOneOf(media, file) &&
                std::ranges::any_of(paths, [&](const std::string& path) { return file.starts_with(path + "/"); });
     });
-    if (taken > 0 && left <= 2 * taken + kBesideAnAlbum)
+    if (taken > 0 && left <= beside_each * taken + kBesideAnAlbum)
         return;
     const char* const suits =
         IsFamily(DiscFamily::Audio) ? "A music disc only takes what can be heard" : "A film disc only takes films";

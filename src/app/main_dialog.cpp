@@ -1,5 +1,6 @@
 #include "app/main_dialog.h"
 
+#include "app/command_line_options.h"
 #include "app/commands.h"
 #include "app/main_tables.h"
 #include "authoring/current_template.h"
@@ -19,6 +20,8 @@
 #include "windows/dragging/received_folders.h"
 #include "windows/modal_menus.h"
 
+#include <algorithm>
+#include <iterator>
 #include <utility>
 
 MainDialog::MainDialog()
@@ -100,14 +103,21 @@ int MainDialog::HandleArguments(const std::vector<std::string>& arguments, std::
         result = ReasonToWait();
         return -1;
     }
-    // As file managers open a file: the person may want an image written.
-    const bool is_opened = arguments.size() == 1 || (arguments.size() == 2 && arguments[0] == "-show");
-    if (is_opened && LGetFileKind(arguments.back()) == LFileKind::DiscImage && !ShowsFiles()) {
+    std::vector<std::string> opened; // by the file manager
+    if (std::ranges::none_of(FindOptions(arguments), [&](size_t i) { return arguments[i] != "-show"; }))
+        std::ranges::copy_if(arguments, std::back_inserter(opened), [](const auto& path) { return path != "-show"; });
+    std::ranges::transform(opened, opened.begin(), FindWholePath);
+    // The person may want an image written.
+    if (opened.size() == 1 && LGetFileKind(opened[0]) == LFileKind::DiscImage && !ShowsFiles()) {
         StopWizard();
-        AddPaths({.paths = {FindWholePath(arguments.back())}});
+        AddPaths({.paths = opened});
         return 0;
     }
-    return Run(arguments, result);
+    const size_t rows = m_compilation->RowCount();
+    const int answer = Run(arguments, result);
+    if (answer == 0)
+        TellWhatSuited(opened, rows);
+    return answer;
 }
 
 void MainDialog::SetHidden(bool hidden)

@@ -2,6 +2,7 @@
 
 #include "app/main_dialog.h"
 #include "compilation/disc_names.h"
+#include "compilation/disc_types.h"
 #include "controls/list_iterators.h"
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
@@ -134,8 +135,10 @@ bool MainDialog::AskToRemoveSelected()
                                  : is_folder ? "Are you sure you want to remove the selected folder?"
                                              : "Are you sure you want to remove the selected file or folder?";
     std::vector<std::string> names; // whoever types fast may mean another one
-    if (node)
-        names.push_back(node->Name());
+    if (node) {
+        const size_t files = is_folder ? FilesBelow(*node).size() : 0; // some may have been moved there
+        names.push_back(files ? LFormat("%s, with %d file(s)", node->Name(), int(files)) : node->Name());
+    }
     for (LVSelectedIterator row(this, kList); !node && row.IsValid(); row.Next())
         names.push_back(m_compilation->RowName(row.GetRow()));
 

@@ -367,7 +367,7 @@ Added Adding::OpenSong(LTaskProgress& progress, const FileToAdd& item, const Pro
     LSoundSource source;
     if (const Added opened = OpenTrackSource(progress, track, source); opened != Added::Yes)
         return opened;
-    if (IsAudioCdFull(m_compilation.Content())) {
+    if (IsAudioCdFull(m_compilation.Content()) && !m_job.takes_what_suits) { // else the next click may be "MP3 CD"
         constexpr int kStop = 0, kNobody = -1;
         const int answer = m_person.Ask(
             {.text = LFormat("You have exceeded the maximum number of tracks for an audio CD (99). Please review your "

@@ -77,19 +77,21 @@ void Compilation::RenameFile(LFileSystemNode& file, std::string_view name)
     Tell(&CompilationWatcher::FileRenamed, file);
 }
 
-// With what was moved into it from other folders, which may stay on the list.
-void Compilation::NoteRemoved(const LFileSystemNode& file)
+// What was moved into it from other folders, which may stay on the list.
+void Compilation::NoteRemovedWith(const LFileSystemNode& folder)
 {
-    NoteNotMissed(file.SourcePath());
-    for (const auto& child : file.GetChildren())
-        if (child->IsFolder() || LGetFolderFromPath(child->SourcePath()) != file.SourcePath())
-            NoteRemoved(*child);
+    for (const auto& child : folder.GetChildren()) {
+        if (LGetFolderFromPath(child->SourcePath()) != folder.SourcePath())
+            NoteNotMissed(child->SourcePath());
+        NoteRemovedWith(*child);
+    }
 }
 
 void Compilation::RemoveFile(LFileSystemNode& file)
 {
     Tell(&CompilationWatcher::FileRemoved, file);
-    NoteRemoved(file);
+    NoteNotMissed(file.SourcePath());
+    NoteRemovedWith(file);
     file.Parent()->RemoveChild(&file);
 }
 

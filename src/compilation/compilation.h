@@ -108,7 +108,7 @@ private:
             (m_watcher->*function)(std::forward<Arguments>(arguments)...);
     }
 
-    void NoteRemoved(const LFileSystemNode& file);
+    void NoteRemovedWith(const LFileSystemNode& folder);
     void RecordChange()
     {
         m_has_changed = true;

@@ -656,6 +656,10 @@ TEST_F(ShownCompilation, TellsWhoDropsAPhonesPhotosOnAMusicDisc)
     Run({"-type", "audio"});
     Drop({folder / "phone"}, {"OK"});
     EXPECT_THAT(Column(0), ElementsAre("memo"));
+    RemoveAll();
+    Answer({"OK"});
+    Run({"-show", folder / "phone"}); // as file managers open it
+    EXPECT_THAT(Column(0), ElementsAre("memo"));
 }
 
 // A DVD's further files are the film, too. Receivers write several files beside each recording.
@@ -665,6 +669,8 @@ TEST_F(ShownCompilation, SaysNothingToWhoDropsFilmsWithWhatBelongsToThem)
     for (int set = 1; set <= 4; set++)
         for (const char* name : {"0.IFO", "0.BUP"})
             Make("dvd/VTS_0" + std::to_string(set) + "_" + name);
+    for (int clip = 0; clip < 9; clip++)
+        Make("dvd/BDMV/CLIPINF/" + std::to_string(clip) + ".clpi");
     for (int part = 2; part <= 9; part++)
         files::copy(film, folder / ("dvd/VTS_01_" + std::to_string(part) + ".VOB"));
     Run({"-type", "videodvd"});

@@ -565,6 +565,21 @@ TEST(Compilation, AFolderIsNotBurnedUnaskedWithoutWhatCameLater)
     g_is_on_stick = false;
 }
 
+// An audio CD has no room for them, but it may only be a step on the way to an MP3 disc.
+TEST(Compilation, NoSongOfADataDiscIsLostWhenItBecomesMusic)
+{
+    constexpr size_t kSongs = 101;
+    const TemporaryFolder folder;
+    OutputOf("cd " + folder.Path() + " && mkdir book && sox -n -r 8000 1.wav synth 1 sine && for i in $(seq " +
+             std::to_string(kSongs) + "); do cp 1.wav book/$i.wav; done");
+    Person person(0);
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataCd));
+    ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "book"}}), LTaskResult::Done);
+    ASSERT_EQ(ChangeDiscType(person, compilation, kAudioCd), LTaskResult::Done);
+    EXPECT_EQ(compilation->tracks.size(), kSongs);
+}
+
 TEST(Compilation, ADataDiscMissesThePhotosThatLieBesideSongs)
 {
     const TemporaryFolder folder;
