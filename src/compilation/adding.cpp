@@ -333,6 +333,19 @@ Added Adding::AddAudioFile(LTaskProgress& progress, const FileToAdd& item)
     LAudioCDTrack track;
     if (const Added opened = OpenSong(progress, item, {}, track); opened != Added::Yes)
         return opened;
+    if (IsAudioCdFull(m_compilation.Content()) && !m_job.takes_what_suits) { // else the next click may be "MP3 CD"
+        constexpr int kStop = 0, kNobody = -1;
+        const int answer = m_person.Ask(
+            {.text = LFormat("You have exceeded the maximum number of tracks for an audio CD (99). Please review your "
+                             "list.\n\n\"%s\" and the songs after it were not added. An MP3 disc holds more: choose "
+                             "it, then add those that are not on your list yet.",
+                 LGetFileNameFromPath(item.path)),
+                .caption = "Orvelle",
+                .if_nobody = kNobody,
+                .for_script = LFormat("%s: an audio CD holds at most %d tracks.", item.path, kMostTracks),
+                .kind = LQuestion::Kind::Error});
+        return answer == kStop ? Added::StopAll : Added::Skipped;
+    }
     if (m_compilation->disk_type == kAudioCd)
         InsertSong(std::move(track));
     else
@@ -367,19 +380,6 @@ Added Adding::OpenSong(LTaskProgress& progress, const FileToAdd& item, const Pro
     LSoundSource source;
     if (const Added opened = OpenTrackSource(progress, track, source); opened != Added::Yes)
         return opened;
-    if (IsAudioCdFull(m_compilation.Content()) && !m_job.takes_what_suits) { // else the next click may be "MP3 CD"
-        constexpr int kStop = 0, kNobody = -1;
-        const int answer = m_person.Ask(
-            {.text = LFormat("You have exceeded the maximum number of tracks for an audio CD (99). Please review your "
-                             "list.\n\n\"%s\" and the songs after it were not added. An MP3 disc holds more: choose "
-                             "it, then add those that are not on your list yet.",
-                 LGetFileNameFromPath(item.path)),
-                .caption = "Orvelle",
-                .if_nobody = kNobody,
-                .for_script = LFormat("%s: an audio CD holds at most %d tracks.", item.path, kMostTracks),
-                .kind = LQuestion::Kind::Error});
-        return answer == kStop ? Added::StopAll : Added::Skipped;
-    }
     track.duration = LSamplesToMs(source->GetLength(), source->GetSampleRate());
     track.SetTexts(told.title.empty() ? track.title : told.title, told.artist.empty() ? track.artist : told.artist,
         told.genre.empty() ? track.genre : told.genre);

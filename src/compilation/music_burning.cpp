@@ -49,7 +49,8 @@ bool AcceptsMissingTitles(LPerson& person, const BurnOrder& order, const AudioCd
     const std::vector<std::string> texts = FindTextsWithoutLatin(job);
     return !order.settings.CDText || texts.empty() ||
            person.Ask({.text = LFormat("Titles on a music CD (CD-Text) can only have Latin letters. These will be "
-                                       "missing there, and players show the number of a track without a title:\n\n%s",
+                                       "missing there or have question marks, and players show the number of a track "
+                                       "without a title:\n\n%s",
                            Shorten(texts)),
                .caption = "Titles on the Disc",
                .buttons = {"Burn", "Cancel"},

@@ -578,6 +578,9 @@ TEST(Compilation, NoSongOfADataDiscIsLostWhenItBecomesMusic)
     ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "book"}}), LTaskResult::Done);
     ASSERT_EQ(ChangeDiscType(person, compilation, kAudioCd), LTaskResult::Done);
     EXPECT_EQ(compilation->tracks.size(), kSongs);
+    ASSERT_TRUE(SaveProject(person, compilation, folder / "book.ovp"));
+    ASSERT_EQ(OpenProject(person, compilation, folder / "book.ovp"), LTaskResult::Done);
+    EXPECT_EQ(compilation->tracks.size(), kSongs);
 }
 
 TEST(Compilation, ADataDiscMissesThePhotosThatLieBesideSongs)

@@ -46,7 +46,7 @@ TEST(MusicBurning, AsksAboutTitlesThatWillBeMissing)
     OutputOf("sox -n -r 44100 -c 2 " + song + " synth 5 sine 400");
     Compilation compilation;
     compilation.Replace(CreateEmptyDisc(kAudioCd));
-    for (const char* const title : {"Песня", "Füße", "Dvořák"})
+    for (const char* const title : {"Песня", "Für Оксана", "Füße", "Dvořák"})
         compilation.InsertTrack(compilation->tracks.size(), {.path = song,
                                                                 .name = "song",
                                                                 .title = title,
@@ -65,7 +65,8 @@ TEST(MusicBurning, AsksAboutTitlesThatWillBeMissing)
         order.settings.CDText = true;
         order.choose = [](BurnOrder&, uint64_t) { return true; };
         EXPECT_EQ(Burn(person, compilation, order).code, agrees ? kNoErrors : kCanceled);
-        EXPECT_THAT(person.asked, AllOf(HasSubstr("Песня"), Not(HasSubstr("Füße")), Not(HasSubstr("Dvořák"))));
+        EXPECT_THAT(person.asked,
+            AllOf(HasSubstr("Песня"), HasSubstr("Оксана"), Not(HasSubstr("Füße")), Not(HasSubstr("Dvořák"))));
         EXPECT_EQ(burner.DiscText() == "type cd-r", !agrees);
     }
 }

@@ -34,7 +34,10 @@ std::vector<std::string> FindTextsWithoutLatin(const AudioCdBurnJob& job)
 {
     std::vector<std::string> found;
     const auto look = [&found](const std::string& text) {
-        if (!text.empty() && ToDiscText(text).empty() && std::ranges::find(found, text) == found.end())
+        constexpr ptrdiff_t kFew = 2; // a quotation mark or a picture, which nobody misses
+        const std::string written = ToDiscText(text);
+        const bool is_cut = std::ranges::count(written, '?') - std::ranges::count(text, '?') > kFew;
+        if (!text.empty() && (written.empty() || is_cut) && std::ranges::find(found, text) == found.end())
             found.push_back(text);
     };
     look(job.album_title);
@@ -61,7 +64,7 @@ std::vector<uint8_t> MakeDiscTexts(const AudioCdBurnJob& job, std::vector<BurnEr
         constexpr size_t kLongest = 200; // some files have a whole book there
         const std::string text = LLatin1ToUTF8(written), shown = LEllipsizeMiddle(wanted, kLongest);
         const std::string remark =
-            text.empty() ? LFormat("\"%s\" isn't on the disc, because CD-Text has only Latin letters.", shown)
+            text.empty() ? LFormat("Players don't show \"%s\", because CD-Text has only Latin letters.", shown)
                          : LFormat("\"%s\" is called \"%s\" on the disc, as CD-Text allows.", shown,
                                LEllipsizeMiddle(text, kLongest));
         if (text != wanted && std::ranges::find(remarks, remark, &BurnErrorEntry::message) == remarks.end())

@@ -10,5 +10,5 @@
 // the person wrote, because discs have few letters and little room.
 std::vector<uint8_t> MakeDiscTexts(const AudioCdBurnJob& job, std::vector<BurnErrorEntry>& remarks);
 
-// Titles and artists of which discs can't have a letter: they will be missing there.
+// Titles and artists that will be missing on the disc, or have question marks for their letters.
 std::vector<std::string> FindTextsWithoutLatin(const AudioCdBurnJob& job);

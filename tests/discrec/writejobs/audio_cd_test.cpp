@@ -170,7 +170,7 @@ TEST_F(Concert, HasOnlyTitlesThatCanBeRead)
         AllOf(HasSubstr("Track 02 Title      = Füße\n"), HasSubstr("Track 03 Title      = Füße\n"), Not(HasSubstr("?")),
             Not(HasSubstr("1988"))));
     ASSERT_EQ(job.result.entries.size(), 2u);
-    EXPECT_THAT(job.result.entries[0].message, HasSubstr("\"Песня\" isn't on the disc"));
+    EXPECT_THAT(job.result.entries[0].message, HasSubstr("don't show \"Песня\""));
 }
 
 TEST_F(Concert, IsComparedWithTheDisc)
