@@ -97,11 +97,15 @@ void MainDialog::OnAddFolder()
     OfferConverter();
 }
 
-// Tables of a DVD or Blu-ray disc, and what receivers write beside "News.ts", such as "News.ts.cuts".
+// Tables of a DVD or Blu-ray disc, and what cameras, receivers and players write beside "C01.MP4": "C01M01.XML".
+// The films and songs come without their extensions.
 static bool BelongsToOneOf(const std::vector<std::string>& media, const std::string& file)
 {
+    const auto has_name = [&file](const std::string& path) {
+        return file.starts_with(path) && !isdigit(uint8_t(file[path.size()]));
+    };
     return LGetFileKind(file) == LFileKind::DvdTables || file.find("/BDMV/") != file.npos ||
-           std::ranges::any_of(media, [&](const std::string& path) { return file.starts_with(path + "."); });
+           std::ranges::any_of(media, has_name);
 }
 
 // Of folders. Data discs take everything, and why songs can't be read has been told.
@@ -114,7 +118,9 @@ void MainDialog::TellWhatSuited(const std::vector<std::string>& paths, size_t ro
         std::ranges::none_of(paths, LIsFolder))
         return;
     const size_t taken = rows - rows_before;
-    const std::vector<std::string> media = SourcePaths(m_compilation.Content());
+    std::vector<std::string> media = SourcePaths(m_compilation.Content());
+    for (std::string& path : media)
+        path.resize(path.size() - LGetFileExtension(path).size());
     const size_t left = std::ranges::count_if(m_compilation.Unplayed(), [&](const std::string& file) {
         return !BelongsToOneOf(media, file) &&
                std::ranges::any_of(paths, [&](const std::string& path) { return file.starts_with(path + "/"); });

@@ -677,10 +677,10 @@ TEST_F(ShownCompilation, SaysNothingToWhoDropsFilmsWithWhatBelongsToThem)
     Drop({folder / "dvd"});
     EXPECT_THAT(Column(0), ElementsAre("VTS_01_1"));
 
-    for (const std::string name : {"receiver/a.mpg", "receiver/b.mpg"}) {
-        Make(name);
-        for (const char* extension : {".ap", ".cuts", ".meta", ".sc"})
-            Make(name + extension);
+    for (const std::string name : {"receiver/a", "receiver/b"}) {
+        Make(name + ".mpg");
+        for (const char* ending : {".mpg.ap", ".mpg.cuts", ".eit", "M01.XML", "-thumb.jpg"})
+            Make(name + ending);
     }
     Drop({folder / "receiver"});
     EXPECT_THAT(Column(0), ElementsAre("VTS_01_1", "a", "b"));
