@@ -102,10 +102,11 @@ void MainDialog::OnAddFolder()
 static bool BelongsToOneOf(const std::vector<std::string>& media, const std::string& file)
 {
     const auto has_name = [&file](const std::string& path) {
-        return file.starts_with(path) && !isdigit(uint8_t(file[path.size()]));
+        return file.starts_with(path) && file[path.size()] != '/' && !isdigit(uint8_t(file[path.size()]));
     };
-    return LGetFileKind(file) == LFileKind::DvdTables || file.find("/BDMV/") != file.npos ||
-           std::ranges::any_of(media, has_name);
+    const LFileKind kind = LGetFileKind(file);
+    return kind == LFileKind::DvdTables || file.find("/BDMV/") != file.npos ||
+           (kind != LFileKind::Picture && std::ranges::any_of(media, has_name));
 }
 
 // Of folders. Data discs take everything, and why songs can't be read has been told.

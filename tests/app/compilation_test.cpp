@@ -684,6 +684,11 @@ TEST_F(ShownCompilation, SaysNothingToWhoDropsFilmsWithWhatBelongsToThem)
     }
     Drop({folder / "receiver"});
     EXPECT_THAT(Column(0), ElementsAre("VTS_01_1", "a", "b"));
+
+    Make("wedding/wedding.mpg");
+    for (int i = 0; i < 9; i++)
+        Make("wedding/wedding-" + std::to_string(i) + ".jpg");
+    Drop({folder / "wedding"}, {"OK"}); // these photos are missed
 }
 
 // The first one has filled the list.
