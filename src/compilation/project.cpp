@@ -6,6 +6,7 @@
 #include "compilation/disc_names.h"
 #include "compilation/disc_settings.h"
 #include "compilation/disc_types.h"
+#include "compilation/empty_backups.h"
 #include "compilation/file_to_add.h"
 #include "compilation/late_files.h"
 #include "compilation/mp3_conversion.h"
@@ -226,7 +227,8 @@ void ReadProjectFolder(LTaskProgress& progress, const LXmlNode& element, Compila
         if (child->Name() == "File") {
             files.all++;
             const FileToAdd& item = *next++;
-            if (item.is_folder || !item.has_content) {
+            const bool was_larger = uint64_t(LStringToInt64(child->GetAttribute("size"))) > item.size;
+            if (item.is_folder || !item.has_content || (was_larger && IsEmptyDump(item.path))) {
                 files.missing.push_back(item.path);
                 continue;
             }

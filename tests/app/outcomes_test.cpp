@@ -591,6 +591,16 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
     Case{.name = "NorForADumpThatHasFailed", FULL, .prepare = "touch shop.sql;",
         .arguments = DRIVE "-type datadvd -file photos shop.sql -erase -burn",
         .status = 1, .words = {"shop.sql: this file is empty"}},
+    Case{.name = "NorForAProjectWithSuchADump", FULL,
+        .prepare = "touch shop.sql; echo \"<OrvelleProject type='7'><File>$PWD/photos/letter.txt</File>"
+                   "<File size='900'>$PWD/shop.sql</File></OrvelleProject>\" >a.ovp;",
+        .arguments = DRIVE "-load a.ovp -erase -burn",
+        .status = 1, .words = {"shop.sql: missing"}},
+    Case{.name = "UnlessItWasEmptyBefore", FULL,
+        .prepare = "touch shop.sql; echo \"<OrvelleProject type='7'><File>$PWD/photos/letter.txt</File>"
+                   "<File size='0'>$PWD/shop.sql</File></OrvelleProject>\" >a.ovp;",
+        .arguments = DRIVE "-load a.ovp -erase -burn",
+        .changed = kDisc},
     Case{.name = "NorForPackedOnes", FULL,
         .prepare = ": | gzip >a.sql.gz; touch b.sql; gzip b.sql; : | xz >c.xz; tar cf d.tar usb 2>&1; tar czf e.tgz usb 2>&1;",
         .arguments = DRIVE "-type datadvd -file photos a.sql.gz b.sql.gz c.xz d.tar e.tgz -erase -burn",

@@ -299,7 +299,7 @@ BurnErrorCode WriteCopies(LPerson& person, BurnOrder& order, const std::function
             // The person may allow erasing it, or put another one in.
             person.Ask({.text = is_reader ? kOnlyReads
                                           : "The inserted disc is not empty. Insert an empty disc, or a rewritable one "
-                                            "and allow erasing it in the settings.",
+                                            "and tick \"Erase a rewritable disc that is not empty\".",
                 .caption = "Orvelle Disc Burning",
                 .kind = LQuestion::Kind::Warning});
             choose = true;

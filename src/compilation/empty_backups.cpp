@@ -1,6 +1,6 @@
 // What a script's backup must not consist of: a person sees in the list that a folder is empty.
 
-#include "app/empty_backups.h"
+#include "compilation/empty_backups.h"
 
 #include "compilation/absent_disks.h"
 #include "foundation/files/file.h"
@@ -39,6 +39,14 @@ bool HoldsNothing(const std::string& path)
                no_sum_and_length;
 }
 
+bool IsEmptyDump(const std::string& path)
+{
+    constexpr std::string_view kExtensions[] = {
+        ".sql", ".dump", ".bak", ".json", ".xml", ".tar", ".tgz", ".gz", ".bz2", ".xz", ".zst", ".zip", ".7z", ".gpg"};
+    const std::string extension = LStrToLower(LGetFileExtension(path));
+    return std::ranges::find(kExtensions, extension) != std::end(kExtensions) && HoldsNothing(path);
+}
+
 namespace {
 
 // Homes, disks and video discs have folders that nobody need use, unless they have a disk of their own. Letters and
@@ -55,15 +63,6 @@ bool MayBeEmpty(const std::string& path)
         return false;
     return name == "lost+found" || name == "AUDIO_TS" || name == "CERTIFICATE" ||
            std::ranges::any_of(std::array{desktop, downloads, music, videos, templates, publicShare}, is_of_user);
-}
-
-// An export or an archive, too. They are never empty by intention.
-bool IsEmptyDump(const std::string& path)
-{
-    constexpr std::string_view kExtensions[] = {
-        ".sql", ".dump", ".bak", ".json", ".xml", ".tar", ".tgz", ".gz", ".bz2", ".xz", ".zst", ".zip", ".7z", ".gpg"};
-    const std::string extension = LStrToLower(LGetFileExtension(path));
-    return std::ranges::find(kExtensions, extension) != std::end(kExtensions) && HoldsNothing(path);
 }
 
 // As that of a disk that isn't connected, or of a dump that has failed. A person sees it in the list.
