@@ -71,6 +71,7 @@ struct ProjectFiles {
     int all = 0;
     int found = 0;
     std::vector<std::string> missing = {}; // of which nobody has told yet
+    std::vector<std::string> emptied = {}; // the same: dumps that held something when the project was saved
     std::map<std::string, FolderOfProject> folders = {};
 
     void NoteFound(const LXmlNode& entry, const std::string& path, uint64_t size, const LListedFile& listed)
@@ -227,9 +228,12 @@ void ReadProjectFolder(LTaskProgress& progress, const LXmlNode& element, Compila
         if (child->Name() == "File") {
             files.all++;
             const FileToAdd& item = *next++;
-            const bool was_larger = uint64_t(LStringToInt64(child->GetAttribute("size"))) > item.size;
-            if (item.is_folder || !item.has_content || (was_larger && IsEmptyDump(item.path))) {
+            if (item.is_folder || !item.has_content) {
                 files.missing.push_back(item.path);
+                continue;
+            }
+            if (uint64_t(LStringToInt64(child->GetAttribute("size"))) > item.size && IsEmptyDump(item.path)) {
+                files.emptied.push_back(item.path);
                 continue;
             }
             auto file = std::make_unique<LFileSystemNode>(item.path, false, item.size, item.time);
@@ -647,11 +651,16 @@ void TellHowManyWereFound(LPerson& person, const std::string& project, DiskType 
     std::string for_script = LFormat("%s: %d of %d files could be opened.", project, files.found, files.all);
     for (const std::string& path : files.missing)
         for_script += LFormat("\n%s: missing", path);
+    std::vector<std::string> lines = files.missing;
+    for (const std::string& path : files.emptied) {
+        lines.push_back(path + ": this file is empty now. What made it may have failed.");
+        for_script += "\n" + lines.back();
+    }
     const std::string missing = LFormat(
         "\n\nThese are missing:\n%s\n\nIf they lie on a memory stick or a share, connect it and open the project "
         "again. If they were moved or changed, add them again. The project file stays as it is. What you save now gets "
         "a new name.",
-        Shorten(files.missing));
+        Shorten(lines));
     if (files.found == 0)
         person.Ask({.text = "Project opened, but none of the referenced files were found on this computer." + missing,
             .caption = "Project Files Not Found",
@@ -849,7 +858,7 @@ LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::st
                 .for_script = LFormat("%s is damaged. %s", path, error),
                 .kind = LQuestion::Kind::Warning});
     person.TellLeftOut(quiet.missing, quiet.not_needed);
-    const bool person_knows = person.IsThere() && files.missing.empty();
+    const bool person_knows = person.IsThere() && files.missing.empty() && files.emptied.empty();
     if (result == LTaskResult::Done && files.found < files.all && !person_knows)
         TellHowManyWereFound(person, path, compilation->disk_type, files);
     if (result != LTaskResult::Done)

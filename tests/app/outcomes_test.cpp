@@ -595,7 +595,7 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
         .prepare = "touch shop.sql; echo \"<OrvelleProject type='7'><File>$PWD/photos/letter.txt</File>"
                    "<File size='900'>$PWD/shop.sql</File></OrvelleProject>\" >a.ovp;",
         .arguments = DRIVE "-load a.ovp -erase -burn",
-        .status = 1, .words = {"shop.sql: missing"}},
+        .status = 1, .words = {"shop.sql: this file is empty now"}},
     Case{.name = "UnlessItWasEmptyBefore", FULL,
         .prepare = "touch shop.sql; echo \"<OrvelleProject type='7'><File>$PWD/photos/letter.txt</File>"
                    "<File size='0'>$PWD/shop.sql</File></OrvelleProject>\" >a.ovp;",
