@@ -14,17 +14,14 @@
 #include "discrec/drives/drive_question.h"
 #include "discrec/writejobs/disc_track_info.h"
 #include "discrec/writejobs/image_check.h"
-#include "foundation/files/file.h"
 #include "foundation/files/file_kind.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/run_or_leave.h"
-#include "platform/base/folders.h"
 #include "platform/optical/drives.h"
 
 #include <algorithm>
-#include <array>
 #include <filesystem>
 #include <optional>
 

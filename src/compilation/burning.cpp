@@ -424,7 +424,7 @@ static BurnErrorCode BurnCompilation(LPerson& person, Compilation& compilation, 
     const BurnErrorCode result = WriteCopies(person, order, [&](bool choose) {
         const BurnErrorCode written = writing.WriteOne(choose);
         if (written == kNoErrors) {
-            compilation.NoteNotMissed(order.image_path);
+            LeaveImageOut(compilation, order);
             IncrementUsageStat(LFormat("bc_%s", GetDiskTypeFacts(disk_type).kind));
             IncrementUsageStat(LFormat("bm_%s", GetMediaTypeKey(order.disc.media)));
         }
