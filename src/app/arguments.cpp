@@ -334,8 +334,15 @@ void CommandLineRun::AddNamedFiles(CommandLine& line)
     AddFilesJob job{.paths = line.named};
     if (!line.person->IsThere())
         job.choose_raw_format = [](std::string_view) { return true; }; // as it was told last
+    const size_t rows = m_compilation->RowCount();
     if (AddPaths(std::move(job)) == LTaskResult::Cancelled)
         line.outcome = kCanceled;
+    // The project decides which disc it is, whatever -type says. A backup of photos would go for one of songs.
+    const bool is_of_media = !line.project.empty() && m_compilation->Family() != DiscFamily::Data;
+    if (!line.person->IsThere() && is_of_media && m_compilation->RowCount() == rows)
+        m_nobody.missing.push_back(LFormat("%s: its disc takes nothing of the files that are named beside it. Burn "
+                                           "them in a run of their own.",
+            line.project));
 }
 
 void CommandLineRun::FillCompilation(CommandLine& line)

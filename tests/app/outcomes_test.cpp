@@ -596,6 +596,11 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
                    "<File size='900'>$PWD/shop.sql</File></OrvelleProject>\" >a.ovp;",
         .arguments = DRIVE "-load a.ovp -erase -burn",
         .status = 1, .words = {"shop.sql: this file is empty now"}},
+    Case{.name = "NorForPhotosBesideAProjectOfSongs", FULL,
+        .prepare = "sox -n song.wav synth 5 sine; echo \"<OrvelleProject type='0'><TrackList><Audiotrack "
+                   "file='$PWD/song.wav'/></TrackList></OrvelleProject>\" >songs.ovp;",
+        .arguments = DRIVE "-type datadvd -load songs.ovp -file photos -erase -burn",
+        .status = 1, .words = {"songs.ovp: its disc takes nothing of the files"}},
     Case{.name = "UnlessItWasEmptyBefore", FULL,
         .prepare = "touch shop.sql; echo \"<OrvelleProject type='7'><File>$PWD/photos/letter.txt</File>"
                    "<File size='0'>$PWD/shop.sql</File></OrvelleProject>\" >a.ovp;",
