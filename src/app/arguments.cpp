@@ -135,7 +135,8 @@ struct CommandLineRun::CommandLine {
     std::vector<std::string> named = {}; // the same, once they are added
     std::vector<std::string> lists = {};
     bool names_project = false; // among the files, without an option
-    bool names_type = false, names_drive = false;
+    std::optional<DiskType> type = {}; // named with -type
+    bool names_drive = false;
     bool erase = false, burn = false, write_image = false, create_image = false, copy = false;
     bool exit = false;
     bool is_refused = false;          // all of it
@@ -143,6 +144,7 @@ struct CommandLineRun::CommandLine {
     size_t told_already = 0;          // of what is missing
     BurnErrorCode outcome;
 
+    bool AsksForData() const { return type && GetDiskTypeFacts(*type).family == DiscFamily::Data; }
     bool HasJob() const { return erase || burn || write_image || create_image || copy; }
 };
 
@@ -215,7 +217,6 @@ bool CommandLineRun::TakeDiscOption(CommandLine& line, const std::string& option
     if (option == "-type") {
         StopWizard();
         const std::string keyword = LStrToLower(line.arguments.TakeValue().value_or(""));
-        line.names_type = !keyword.empty();
         if (const auto known = FindDiskTypeByKeyword(keyword))
             ChangeTypeForLine(line, *known);
         else if (keyword == "data")
@@ -339,9 +340,9 @@ void CommandLineRun::AddNamedFiles(CommandLine& line)
         line.outcome = kCanceled;
     // The project decides which disc it is, whatever -type says. A backup of photos would go for one of songs.
     const bool is_of_media = !line.project.empty() && m_compilation->Family() != DiscFamily::Data;
-    if (!line.person->IsThere() && is_of_media && m_compilation->RowCount() == rows)
-        m_nobody.missing.push_back(LFormat("%s: its disc takes nothing of the files that are named beside it. Burn "
-                                           "them in a run of their own.",
+    if (!line.person->IsThere() && is_of_media && (line.AsksForData() || m_compilation->RowCount() == rows))
+        m_nobody.missing.push_back(LFormat("%s: its disc is one of music or films, which leaves out other files. Burn "
+                                           "those that are named beside it in a run of their own.",
             line.project));
 }
 
@@ -401,21 +402,20 @@ void CommandLineRun::OpenNamedProject(CommandLine& line)
             Stop(line);
             return LFormat("%s was not opened, because the project before was not saved.", path);
         }
-        const DiskType named = m_compilation->disk_type;
         const LTaskResult result = OpenProject(path);
         if (result != LTaskResult::Done || m_compilation.ProjectPath().empty())
             return LFormat("%s was not opened completely.", path);
         // Else it stays what it was saved as. Its long names may need UDF, as the person is told.
-        const DiskTypeFacts& facts = GetDiskTypeFacts(named);
-        const bool is_wanted = line.names_type && facts.family == DiscFamily::Data &&
-                               facts.file_system == DataFileSystem::Udf && m_compilation->Family() == facts.family;
-        return is_wanted && ChangeDiscType(named) == LTaskResult::Cancelled ? "The disc type was not changed."
-                                                                            : std::string();
+        const bool is_wanted = line.AsksForData() && m_compilation->Family() == DiscFamily::Data &&
+                               GetDiskTypeFacts(*line.type).file_system == DataFileSystem::Udf;
+        return is_wanted && ChangeDiscType(*line.type) == LTaskResult::Cancelled ? "The disc type was not changed."
+                                                                                 : std::string();
     });
 }
 
 void CommandLineRun::ChangeTypeForLine(CommandLine& line, DiskType disk_type)
 {
+    line.type = disk_type;
     if (!line.person->IsThere() && disk_type != m_compilation->disk_type) {
         if (line.has_persons_work)
             return Refuse(line, "The disc type was not changed, because the project in the window has not been saved.");
@@ -494,8 +494,7 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
     const std::string drive = GetDriveDevice(m_burn_settings.CDDrive);
     const bool is_unseen = line.burn && !m_person->IsThere();
     // Whoever has made a music disc in the window meanwhile would get one of the songs in these folders.
-    const bool is_of_last_type =
-        !line.names_type && line.project.empty() && m_compilation->Family() != DiscFamily::Data;
+    const bool is_of_last_type = !line.type && line.project.empty() && m_compilation->Family() != DiscFamily::Data;
     if (is_unseen && is_of_last_type && std::ranges::any_of(line.named, LIsFolder))
         refuse("Without -type, this would be a disc of music or films, which leaves out other files. Name the type, "
                "such as -type datadvd, audio or videodvd.");

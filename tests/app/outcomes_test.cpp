@@ -477,6 +477,9 @@ INSTANTIATE_TEST_SUITE_P(Copying, Outcomes, testing::Values(
 // The disc is kept when what is to follow can't be done.
 #define FULL .disc = "type dvd+rw\ncapacity 4000\nfull"
 #define MOUNTED "$SIMULATED_BURNER/mounted"
+#define SONGS_PROJECT                                                                                                  \
+    "sox -n song.wav synth 5 sine; echo \"<OrvelleProject type='0'><TrackList><Audiotrack file='$PWD/song.wav'/>"       \
+    "</TrackList></OrvelleProject>\" >songs.ovp;"
 INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
     Case{.name = "ForANewDisc", FULL,
         .arguments = DRIVE "-erase -type datadvd -file photos -burn",
@@ -597,10 +600,13 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
         .arguments = DRIVE "-load a.ovp -erase -burn",
         .status = 1, .words = {"shop.sql: this file is empty now"}},
     Case{.name = "NorForPhotosBesideAProjectOfSongs", FULL,
-        .prepare = "sox -n song.wav synth 5 sine; echo \"<OrvelleProject type='0'><TrackList><Audiotrack "
-                   "file='$PWD/song.wav'/></TrackList></OrvelleProject>\" >songs.ovp;",
+        .prepare = SONGS_PROJECT,
+        .arguments = DRIVE "-load songs.ovp -file photos -erase -burn",
+        .status = 1, .words = {"songs.ovp: its disc is one of music or films"}},
+    Case{.name = "NorWithASongAmongThem", FULL,
+        .prepare = SONGS_PROJECT "cp song.wav photos/memo.wav;",
         .arguments = DRIVE "-type datadvd -load songs.ovp -file photos -erase -burn",
-        .status = 1, .words = {"songs.ovp: its disc takes nothing of the files"}},
+        .status = 1, .words = {"songs.ovp: its disc is one of music or films"}},
     Case{.name = "UnlessItWasEmptyBefore", FULL,
         .prepare = "touch shop.sql; echo \"<OrvelleProject type='7'><File>$PWD/photos/letter.txt</File>"
                    "<File size='0'>$PWD/shop.sql</File></OrvelleProject>\" >a.ovp;",
