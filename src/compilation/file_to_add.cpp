@@ -65,7 +65,7 @@ static FileToAdd ExamineAlone(const std::string& path, bool with_creation_time)
 FileToAdd ExamineFile(const std::string& path, bool with_creation_time)
 {
     FileToAdd item = ExamineAlone(path, with_creation_time);
-    item.listed.folder_made = LFindTimeOfMaking(LGetFolderFromPath(path));
+    item.listed.folder = LFindFolderMark(LGetFolderFromPath(path));
     return item;
 }
 
@@ -108,12 +108,12 @@ std::vector<FileToAdd> Examine(LTaskProgress& task, const std::vector<std::strin
     examine_rest();
     others.clear(); // waits for them
 
-    std::map<std::string, time_t> folders; // many files lie in one, and a share takes its time for each question
+    std::map<std::string, LFolderMark> folders; // many files lie in one, and a share takes its time for each question
     for (size_t i = 0; i < files.size() && !task.IsCancelled(); i++) {
         const auto [folder, is_new] = folders.try_emplace(LGetFolderFromPath(paths[i]));
         if (is_new)
-            folder->second = LFindTimeOfMaking(folder->first);
-        files[i].listed.folder_made = folder->second;
+            folder->second = LFindFolderMark(folder->first);
+        files[i].listed.folder = folder->second;
     }
     if (task.IsCancelled())
         files.clear();
@@ -227,7 +227,7 @@ std::string FindReasonNotToRead(const FileToAdd& item)
 
 bool IsNeverEditedSince(const FileToAdd& item, const LListedFile& listed)
 {
-    const bool seems_edited = item.touched >= listed.since && listed.MayLieInFolder(item.listed.folder_made);
+    const bool seems_edited = item.touched >= listed.since && listed.folder.MayBe(item.listed.folder);
     return !item.drive.empty() || (!seems_edited && FileState(item.path).IsNeverEditedSince(listed));
 }
 

@@ -43,9 +43,10 @@ constexpr const char* kRoot = "OrvelleProject";
 std::optional<LListedFile> ReadListed(const LXmlNode& entry)
 {
     long long since, folder_made, changed;
-    if (sscanf(entry.GetAttribute("listed").c_str(), "%lld %lld %lld", &since, &folder_made, &changed) != 3)
+    unsigned stick = 0; // older ones don't tell it, either
+    if (sscanf(entry.GetAttribute("listed").c_str(), "%lld %lld %lld %u", &since, &folder_made, &changed, &stick) < 3)
         return std::nullopt;
-    return LListedFile{.changed = changed, .folder_made = folder_made, .since = since};
+    return LListedFile{.changed = changed, .folder = {.made = folder_made, .stick = stick}, .since = since};
 }
 
 // Of a folder that files of a project lie in: how they are since it was saved.
@@ -93,7 +94,8 @@ struct ProjectFiles {
 void WriteState(LXmlNode& entry, uint64_t size, const LListedFile& listed)
 {
     entry.SetAttribute("size", LFormat("%d", size));
-    entry.SetAttribute("listed", LFormat("%d %d %d", listed.since, listed.folder_made, listed.changed));
+    entry.SetAttribute(
+        "listed", LFormat("%d %d %d %d", listed.since, listed.folder.made, listed.changed, listed.folder.stick));
 }
 
 void WriteProjectFolder(const LFileSystemNode& folder, LXmlNode& element)
@@ -295,14 +297,14 @@ bool HasSizeInProject(const LXmlNode& node, const std::string& path)
 bool HasNewFolder(const LXmlNode& node, const std::string& path)
 {
     const std::optional<LListedFile> saved = ReadListed(node);
-    const time_t made = LFindTimeOfMaking(LGetFolderFromPath(path));
+    const time_t made = LFindFolderMark(LGetFolderFromPath(path)).made;
     return !saved || made == 0 || made >= saved->since;
 }
 
 bool LiesInAnotherFolder(const LXmlNode& node, const std::string& path)
 {
     const std::optional<LListedFile> saved = ReadListed(node);
-    return !saved || !saved->MayLieInFolder(LFindTimeOfMaking(LGetFolderFromPath(path)));
+    return !saved || !saved->folder.MayBe(LFindFolderMark(LGetFolderFromPath(path)));
 }
 
 // Calls change with each entry that names a file or folder, and takes the path that it answers.
@@ -691,10 +693,10 @@ bool MayBeAnotherFolder(const std::string& path, const FolderOfProject& folder)
 {
     if (!folder.IsMostlyOthers())
         return false;
-    const time_t made = LFindTimeOfMaking(path);
+    const LFolderMark now = LFindFolderMark(path);
     // Many sticks and shares don't tell it. Who has one letter there, and edits it each week, isn't asked each week.
-    const bool is_known = made != 0 && folder.file.folder_made != 0;
-    return is_known ? !folder.file.MayLieInFolder(made) : folder.CountOthers() > 1;
+    const bool is_known = now.made != 0 && folder.file.folder.made != 0;
+    return !folder.file.folder.MayBe(now) || (!is_known && folder.CountOthers() > 1);
 }
 
 void TellOtherFolders(LPerson& person, const ProjectFiles& files)

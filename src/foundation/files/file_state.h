@@ -11,15 +11,29 @@
 #include <string>
 #include <sys/stat.h>
 
+// Memory sticks tell all times whole hours later in summer, or in another country.
+inline constexpr time_t kHour = 3600;
+
+// What tells a folder from the next one with its path. 0: unknown.
+struct LFolderMark {
+    time_t made = 0;
+    uint32_t stick = 0; // the number that a memory stick got when it was formatted
+
+    bool MayBe(const LFolderMark& other) const
+    {
+        const bool is_other_stick = stick != 0 && other.stick != 0 && stick != other.stick;
+        return !is_other_stick && (made == 0 || other.made == 0 || (made - other.made) % kHour == 0);
+    }
+};
+
+LFolderMark LFindFolderMark(const std::string& folder);
+
 // A file as it came onto the list. Another one may have its path by now: the memory cards of a camera often have one
 // name, and where a folder was renamed, there is soon the next "New Folder".
 struct LListedFile {
-    time_t changed = 0;     // last; 0: unknown
-    time_t folder_made = 0; // 0: unknown
+    time_t changed = 0; // last; 0: unknown
+    LFolderMark folder = {};
     time_t since = std::time(nullptr);
-
-    // Memory sticks tell all times whole hours later in summer, or in another country.
-    static constexpr time_t kHour = 3600;
 
     bool HasTime(time_t now, bool has_same_size) const
     {
@@ -28,14 +42,7 @@ struct LListedFile {
         return changed == 0 || now == changed ||
                (has_same_size && (std::abs(now - changed) + kRounding) % kHour <= 2 * kRounding);
     }
-
-    bool MayLieInFolder(time_t made) const
-    {
-        return folder_made == 0 || made == 0 || (made - folder_made) % kHour == 0;
-    }
 };
-
-time_t LFindTimeOfMaking(const std::string& folder); // 0: unknown
 
 // A song or film that is changed or unplugged while it is read may seem to end there, or go on in silence. The file
 // tells.
@@ -48,7 +55,7 @@ struct FileState {
         statx(AT_FDCWD, path.c_str(), AT_STATX_FORCE_SYNC, STATX_MTIME | STATX_CTIME | STATX_BTIME, &file);
         error = stat(path.c_str(), &status) == 0 ? 0 : errno;
         touched = std::max({file.stx_mtime.tv_sec, file.stx_ctime.tv_sec, file.stx_btime.tv_sec});
-        folder_made = LFindTimeOfMaking(LGetFolderFromPath(path));
+        folder = LFindFolderMark(LGetFolderFromPath(path));
     }
 
     bool IsOlderThan(time_t when) const { return !error && touched < when; }
@@ -57,7 +64,7 @@ struct FileState {
     // another folder of the same name. When it has changed all the same, it is another file.
     bool IsNeverEditedSince(const LListedFile& listed) const
     {
-        return IsOlderThan(listed.since) || (!error && !listed.MayLieInFolder(folder_made));
+        return IsOlderThan(listed.since) || (!error && !listed.folder.MayBe(folder));
     }
 
     // Whether another file has the path by now that one on the list had; size is what that had.
@@ -75,8 +82,8 @@ struct FileState {
 
     struct stat status = {};
     int error = 0;
-    time_t touched = 0;     // written, moved or copied, as far as it is known
-    time_t folder_made = 0; // 0: unknown
+    time_t touched = 0; // written, moved or copied, as far as it is known
+    LFolderMark folder = {};
 };
 
 inline constexpr const char* kAnotherFile =

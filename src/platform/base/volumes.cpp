@@ -8,9 +8,11 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <fstream>
+#include <linux/msdos_fs.h>
 #include <set>
 #include <sstream>
 #include <string_view>
+#include <sys/ioctl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -164,6 +166,13 @@ uint64_t deviceOf(const std::string& path, uint64_t told)
     const std::string drive = driveOfMusicCd(path);
     struct stat status;
     return !drive.empty() && stat(("/dev/" + drive).c_str(), &status) == 0 ? status.st_rdev : told;
+}
+
+uint32_t numberOfStick(const std::string& folder)
+{
+    const Descriptor opened(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    uint32_t number = 0;
+    return ioctl(opened.number(), FAT_IOCTL_GET_VOLUME_ID, &number) == 0 ? number : 0;
 }
 
 Token watchVolumes(std::function<void()> changed)

@@ -40,6 +40,9 @@ bool isOnWebDavServer(const std::string& path);
 // The device that a file lies on: what stat has told, but for such songs the drive.
 uint64_t deviceOf(const std::string& path, uint64_t told);
 
+// The number that a memory stick with FAT got when it was formatted; 0 for everything else.
+uint32_t numberOfStick(const std::string& folder);
+
 // Called on the main thread after a volume has come or gone.
 Token watchVolumes(std::function<void()> changed);
 

@@ -33,7 +33,7 @@ static void AddContent(LFileSystemNode* folder, const std::string& path)
         const bool is_folder = S_ISDIR(status.st_mode);
         LFileSystemNode* added = folder->AddChild(std::make_unique<LFileSystemNode>(
             entry.path().string(), is_folder, uint64_t(status.st_size), status.st_mtime));
-        added->SetListed({.changed = status.st_mtime, .folder_made = LFindTimeOfMaking(path)});
+        added->SetListed({.changed = status.st_mtime, .folder = LFindFolderMark(path)});
         if (is_folder)
             AddContent(added, entry.path());
     }

@@ -200,7 +200,7 @@ TEST(Mp3File, IsNotTheOldOneWhenItsFolderWasExportedAnew)
     OutputOf(make + "400");
     LAudioCDTrack song = Song(folder / "song.wav");
     ASSERT_EQ(Make(song, 0), LTaskResult::Done);
-    song.listed = {.changed = 1, .folder_made = 1};
+    song.listed = {.changed = 1, .folder = {.made = 1}};
     OutputOf(make + "600");
     EXPECT_FALSE(IsMp3FileUpToDate(song));
     song.mp3 = nullptr;

@@ -2,12 +2,16 @@
 
 #include "support/temporary_folder.h"
 
+#include <cstdarg>
 #include <fstream>
 #include <gtest/gtest.h>
+#include <linux/msdos_fs.h>
+#include <sys/ioctl.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
 static bool g_remembers_wrong_time = false;
+static uint32_t g_stick = 0; // that is plugged in
 
 // These stand before those of the system, so that a test can be on a share whose times this computer doesn't know.
 extern "C" int stat(const char* path, struct stat* facts) noexcept
@@ -21,7 +25,22 @@ extern "C" int statx(int folder, const char* path, int flags, unsigned mask, str
 {
     if (flags & AT_STATX_FORCE_SYNC)
         g_remembers_wrong_time = false;
-    return int(syscall(SYS_statx, folder, path, flags, mask, facts));
+    const int result = int(syscall(SYS_statx, folder, path, flags, mask, facts));
+    if (g_stick != 0)
+        facts->stx_dev_major = 8;
+    return result;
+}
+
+extern "C" int ioctl(int file, unsigned long request, ...) noexcept
+{
+    va_list arguments;
+    va_start(arguments, request);
+    void* const answer = va_arg(arguments, void*);
+    va_end(arguments);
+    if (request != FAT_IOCTL_GET_VOLUME_ID || g_stick == 0)
+        return int(syscall(SYS_ioctl, file, request, answer));
+    *static_cast<uint32_t*>(answer) = g_stick;
+    return 0;
 }
 
 TEST(FileState, IsThatOfTheServer)
@@ -33,4 +52,19 @@ TEST(FileState, IsThatOfTheServer)
     EXPECT_TRUE(FileState(share / "film") == before);
     std::ofstream(share / "film") << "another film";
     EXPECT_FALSE(FileState(share / "film") == before);
+}
+
+// In the summer of Berlin, Linux takes what was written on a stick in the last two hours for younger than now.
+TEST(FileState, TellsTwoSticksOfOneName)
+{
+    const TemporaryFolder folder;
+    const std::string letter = folder / "letter";
+    std::ofstream(letter) << "of Anna";
+    g_stick = 0x1234abcd;
+    const LListedFile listed{.changed = 1, .folder = LFindFolderMark(folder.Path()), .since = 1};
+    std::ofstream(letter) << "of Anna, edited";
+    EXPECT_FALSE(FileState(letter).IsAnotherThan(listed, 7));
+    g_stick = 0x1234abce;
+    EXPECT_TRUE(FileState(letter).IsAnotherThan(listed, 7));
+    g_stick = 0;
 }
