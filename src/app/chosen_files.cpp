@@ -22,6 +22,7 @@
 #include <algorithm>
 #include <functional>
 #include <optional>
+#include <set>
 
 using namespace std::string_literals;
 
@@ -120,13 +121,22 @@ void MainDialog::TellWhatSuited(const std::vector<std::string>& paths, size_t ro
         return;
     const size_t taken = rows - rows_before;
     std::vector<std::string> media = SourcePaths(m_compilation.Content());
-    for (std::string& path : media)
+    std::set<std::string> albums;
+    for (std::string& path : media) {
+        albums.insert(LGetFolderFromPath(path) + "/");
         path.resize(path.size() - LGetFileExtension(path).size());
-    const size_t left = std::ranges::count_if(m_compilation.Unplayed(), [&](const std::string& file) {
-        return !BelongsToOneOf(media, file) &&
-               std::ranges::any_of(paths, [&](const std::string& path) { return file.starts_with(path + "/"); });
-    });
-    if (taken > 0 && left <= beside_each * taken + kBesideAnAlbum)
+    }
+    size_t left = 0, left_elsewhere = 0; // as in a folder of photos that lies beside one of songs
+    for (const std::string& file : m_compilation.Unplayed()) {
+        const bool is_chosen =
+            std::ranges::any_of(paths, [&](const std::string& path) { return file.starts_with(path + "/"); });
+        if (!is_chosen || BelongsToOneOf(media, file))
+            continue;
+        left++;
+        left_elsewhere +=
+            std::ranges::none_of(albums, [&file](const std::string& album) { return file.starts_with(album); });
+    }
+    if (taken > 0 && left <= beside_each * taken + kBesideAnAlbum && left_elsewhere <= kBesideAnAlbum)
         return;
     const char* const suits =
         IsFamily(DiscFamily::Audio) ? "A music disc only takes what can be heard" : "A film disc only takes films";
@@ -187,7 +197,7 @@ bool MainDialog::OfferProject(const std::vector<std::string>& paths)
         m_person->Ask({.text = "This file appears to be an Orvelle Project.  Do you want to load it as a project?",
             .caption = "Orvelle Project (.ovp)",
             .buttons = {"Load Project", "Load as file"},
-            .if_closed = kClosed});
+            .if_closed = paths.size() > 1 ? kAddAsFile : kClosed}); // the others are wanted all the same
     if (answer == kLoad)
         OpenDocumentPath(*project);
     return answer != kAddAsFile;

@@ -885,6 +885,10 @@ TEST_F(ShownCompilation, SongsMayComeWithoutTheirProject)
     Run({"-type", "audio"});
     Drop({Make("song.mp3"), folder / "live.ovp"}, {"Load as file", "OK"}); // told that the disc can't hold it
     EXPECT_THAT(Column(0), ElementsAre("song"));
+    Run({"-type", "datadvd"});
+    WhenModal([](platform::Window& question) { desktop::pressKey(question, platform::kKeyEscape); });
+    Drop({Make("letter"), folder / "live.ovp"});
+    EXPECT_THAT(Names(), UnorderedElementsAre("letter", "live.ovp", "song.mp3"));
 }
 
 TEST_F(ShownCompilation, AsksBeforeItReplacesWhatWasSavedElsewhere)
@@ -910,6 +914,12 @@ TEST_F(ShownCompilation, TellsOnceThatAFolderHasNoSongs)
     Drop({folder / "album"});
     EXPECT_EQ(platform::Application::shared().modalWindow(), nullptr) << "covers aren't mentioned";
     EXPECT_THAT(Column(0), ElementsAre("song"));
+    for (const char* name : {"a", "b", "c", "d", "e", "f"})
+        Make(std::string("wedding/photos/") + name + ".jpg");
+    Make("wedding/music/waltz.mp3");
+    Drop({folder / "wedding"}, {"OK"});
+    EXPECT_TRUE(IsAnswered());
+    EXPECT_THAT(Column(0), ElementsAre("song", "waltz"));
 }
 
 TEST_F(ShownCompilation, TakesAnyNameFromAScript)
