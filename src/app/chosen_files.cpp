@@ -146,9 +146,10 @@ void MainDialog::TellWhatSuited(const std::vector<std::string>& paths, size_t ro
                         suits, int(taken), int(left))
                   : "There were no valid media files in the selected folder. Select the correct folder to add media to "
                     "this disc.";
-    bool never_again = LSettings::GetInt32("Settings", "NoWarnNoAudioFiles") != 0;
+    const char* const setting = taken > 0 ? "NoWarnLeftOut" : "NoWarnNoAudioFiles";
+    bool never_again = LSettings::GetInt32("Settings", setting) != 0;
     m_person->Ask({.text = text, .caption = "Orvelle Disc Burning", .never_again = &never_again});
-    LSettings::SetInt("Settings", "NoWarnNoAudioFiles", never_again);
+    LSettings::SetInt("Settings", setting, never_again);
 }
 
 bool MainDialog::IsOnBurner(const std::vector<std::string>& paths)

@@ -166,13 +166,18 @@ std::string FolderNameFromProject(const LXmlNode& folder)
     return name.empty() ? "Folder" : name;
 }
 
+std::string PathOfFile(const LXmlNode& file)
+{
+    const std::string exact_path = file.GetAttribute("path");
+    return FindWholePath(exact_path.empty() ? std::string(file.GetText()) : exact_path);
+}
+
 // Projects may nest folders deeply; the XML reader has a limit for that, and so nothing here needs one.
 void CollectPaths(const LXmlNode& folder, std::vector<std::string>& paths)
 {
     for (const LXmlNode* child = folder.FirstChild(); child; child = child->NextSibling()) {
         if (child->Name() == "File") {
-            const std::string exact_path = child->GetAttribute("path");
-            paths.push_back(FindWholePath(exact_path.empty() ? std::string(child->GetText()) : exact_path));
+            paths.push_back(PathOfFile(*child));
         } else if (child->Name() == "Folder") {
             CollectPaths(*child, paths);
         }
@@ -210,6 +215,23 @@ void MountDiscsWithFiles(LPerson& person, const LXmlNode& root)
                     platform::mountDisc(drive.device);
         return LTaskResult::Done;
     });
+}
+
+// Older projects don't tell which folders they took. What lies in them does, unless they were renamed.
+std::string FindPathOfOlderFolder(LXmlNode& folder)
+{
+    std::string found;
+    for (LXmlNode* child = folder.FirstChild(); child; child = child->NextSibling()) {
+        const std::string path = child->Name() == "File"     ? PathOfFile(*child)
+                                 : child->Name() == "Folder" ? FindPathOfOlderFolder(*child)
+                                                             : std::string();
+        const std::string above = LGetFolderFromPath(path);
+        if (found.empty() && LGetFileNameFromPath(above) == FolderNameFromProject(folder))
+            found = above;
+    }
+    if (!found.empty())
+        folder.SetAttribute("path", found);
+    return found;
 }
 
 std::unique_ptr<LFileSystemNode> FolderFromProject(const LXmlNode& element)
@@ -809,6 +831,10 @@ LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::st
     const LTaskResult read = LRunOrLeave(person, "Opening the project", [=](LTaskProgress&) {
         loaded->file = ProjectFile(path); // somebody may save it while its songs are opened
         if (LXmlNode* const root = LoadProject(path, loaded->document, loaded->error)) {
+            const bool is_older = !root->HasAttribute("folder");
+            for (LXmlNode* entry = root->FirstChild(); is_older && entry; entry = entry->NextSibling())
+                if (entry->Name() == "Folder")
+                    FindPathOfOlderFolder(*entry);
             ChangePaths(*root, [](const LXmlNode&, const std::string& file) { return FollowShare(file); });
             loaded->passed_over = FollowFilesOfMovedProject(*root, FindWholePath(path));
             loaded->root = root;

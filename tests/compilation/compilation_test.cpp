@@ -469,6 +469,21 @@ TEST(Compilation, AFolderMissesWhatCameLaterOnADiscWithCreationDates)
     LSettings::SetString("Settings", "FileModifiedDate", "1");
 }
 
+TEST(Compilation, AFolderOfAnOlderProjectMissesWhatCameLaterToo)
+{
+    const TemporaryFolder folder;
+    std::ofstream(folder / "old.ovp") << "<OrvelleProject type='7'><Folder>photos<Folder>rome<File>"
+                                      << MakeFile(folder, "photos/rome/a.jpg")
+                                      << "</File></Folder></Folder></OrvelleProject>";
+    Compilation compilation;
+    Person person(1);
+    ASSERT_EQ(OpenProject(person, compilation, folder / "old.ovp"), LTaskResult::Done);
+    EXPECT_TRUE(AcceptsFoldersAsListed(person, compilation)) << person.read;
+    const std::string later = MakeFile(folder, "photos/b.jpg");
+    EXPECT_FALSE(AcceptsFoldersAsListed(person, compilation));
+    EXPECT_THAT(person.read, HasSubstr(later));
+}
+
 TEST(Compilation, FoldersKeepTheirNamesAndTimes)
 {
     const TemporaryFolder folder;
