@@ -27,6 +27,8 @@
 
 namespace {
 
+constexpr bool kAlsoByHand = true; // as the disks of backups often are mounted
+
 // The data disc that suits what lies in the drive.
 DiskType DetectDataType(LPerson& person, const LDiskBurnSettings& settings)
 {
@@ -464,7 +466,6 @@ static std::string FindReasonAgainstTarget(
     if (const std::string target = FindDeadLink(ExamineFile(image)); !target.empty())
         return LFormat("%s: this is a link to %s, which isn't there.", image, target);
     const FileToAdd place = ExamineFile(folder);
-    constexpr bool kAlsoByHand = true; // as the disks of backups often are
     const AbsentDisks absent(kAlsoByHand);
     for (const std::string& reason : {absent.FindReason(place), absent.FindReasonAbove(place)})
         if (!reason.empty())
@@ -476,9 +477,14 @@ static std::string FindReasonAgainstTarget(
 // A disc or image that may be the only backup is kept until one can take its place.
 void CommandLineRun::RefuseToReplaceBackup(const CommandLine& line)
 {
-    for (const std::string& path : line.named)
-        if (std::string reason = FindReasonAgainstEmpty(path); !reason.empty())
+    const AbsentDisks absent(kAlsoByHand);
+    for (const std::string& path : line.named) {
+        std::string reason = FindReasonAgainstEmpty(path);
+        if (const std::string disk = absent.FindReason(ExamineFile(path)); reason.empty() && !disk.empty())
+            reason = LFormat("%s: %s.", path, disk);
+        if (!reason.empty())
             m_nobody.missing.push_back(std::move(reason));
+    }
     if (line.named.size() == 1 && LGetFileKind(line.named.front()) == LFileKind::Project)
         m_nobody.missing.push_back(
             LFormat("%s: this is a project. Name it with -load to burn the files in it.", line.named.front()));
@@ -493,9 +499,11 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
     const auto refuse = [this](std::string reason) { m_nobody.missing.push_back(std::move(reason)); };
     const std::string drive = GetDriveDevice(m_burn_settings.CDDrive);
     const bool is_unseen = line.burn && !m_person->IsThere();
-    // Whoever has made a music disc in the window meanwhile would get one of the songs in these folders.
+    // Whoever has made a music disc in the window meanwhile would get one of the songs among these files, also in place
+    // of the last backup.
     const bool is_of_last_type = !line.type && line.project.empty() && m_compilation->Family() != DiscFamily::Data;
-    if (is_unseen && is_of_last_type && std::ranges::any_of(line.named, LIsFolder))
+    const bool has_older = line.erase || LFileExists(m_image_target);
+    if (is_unseen && is_of_last_type && (has_older || std::ranges::any_of(line.named, LIsFolder)))
         refuse("Without -type, this would be a disc of music or films, which leaves out other files. Name the type, "
                "such as -type datadvd, audio or videodvd.");
     else if (is_unseen ? SourcePaths(m_compilation.Content()).empty() : line.burn && m_compilation->IsEmpty())

@@ -110,16 +110,24 @@ static bool BelongsToOneOf(const std::vector<std::string>& media, const std::str
            (kind != LFileKind::Picture && std::ranges::any_of(media, has_name));
 }
 
-// Of folders. Data discs take everything, and why songs can't be read has been told.
+static bool IsSongOrFilm(const std::string& path)
+{
+    using enum LFileKind;
+    const LFileKind kind = LGetFileKind(path);
+    return kind == Song || kind == RareSong || kind == Recording || kind == RawSound || kind == Film;
+}
+
+// Of folders. Data discs take everything.
 void MainDialog::TellWhatSuited(const std::vector<std::string>& paths, size_t rows_before)
 {
     constexpr size_t kBesideAnAlbum = 5; // covers, texts and lists; others keep the pages of its booklet
-    const size_t beside_each = IsFamily(DiscFamily::Audio) ? 2 : 1; // holidays have films and photos
+    const size_t beside_each = IsFamily(DiscFamily::Audio) ? 2 : 0;
     const size_t rows = m_compilation->RowCount(); // fewer on another kind of disc that the person has changed to
-    if (IsFamily(DiscFamily::Data) || m_has_missing_files || rows < rows_before ||
-        std::ranges::none_of(paths, LIsFolder))
+    if (IsFamily(DiscFamily::Data) || rows < rows_before || std::ranges::none_of(paths, LIsFolder))
         return;
     const size_t taken = rows - rows_before;
+    if (taken == 0 && m_has_missing_files) // the person knows why
+        return;
     std::vector<std::string> media = SourcePaths(m_compilation.Content());
     std::set<std::string> albums;
     for (std::string& path : media) {
@@ -130,7 +138,8 @@ void MainDialog::TellWhatSuited(const std::vector<std::string>& paths, size_t ro
     for (const std::string& file : m_compilation.Unplayed()) {
         const bool is_chosen =
             std::ranges::any_of(paths, [&](const std::string& path) { return file.starts_with(path + "/"); });
-        if (!is_chosen || BelongsToOneOf(media, file))
+        const bool is_told = m_has_missing_files && IsSongOrFilm(file);
+        if (!is_chosen || is_told || BelongsToOneOf(media, file))
             continue;
         left++;
         left_elsewhere +=

@@ -135,22 +135,24 @@ bool MainDialog::AskToRemoveSelected()
                                  : is_folder ? "Are you sure you want to remove the selected folder?"
                                              : "Are you sure you want to remove the selected file or folder?";
     std::vector<std::string> names; // whoever types fast may mean another one
+    const size_t files = is_folder ? FilesBelow(*node).size() : 0; // some may have been moved there
     if (node) {
-        const size_t files = is_folder ? FilesBelow(*node).size() : 0; // some may have been moved there
         names.push_back(files ? LFormat("%s, with %d file(s)", node->Name(), int(files)) : node->Name());
     }
     for (LVSelectedIterator row(this, kList); !node && row.IsValid(); row.Next())
         names.push_back(m_compilation->RowName(row.GetRow()));
 
     constexpr int kRemove = 0, kNo = 1;
-    bool never_again = LSettings::GetInt32("Settings", "NoConfirmRemoveFiles") != 0;
+    // Who removes photo after photo comes to the next folder.
+    const char* const setting = files > 0 ? "NoConfirmRemoveFolders" : "NoConfirmRemoveFiles";
+    bool never_again = LSettings::GetInt32("Settings", setting) != 0;
     const int answer = m_person->Ask({.text = LFormat("%s\n\n%s", question, Shorten(names)),
         .caption = "Confirm Remove",
         .buttons = {"Remove", "No"},
         .by_return = is_folder ? kNo : kRemove, // it goes with all that is in it
         .never_again = &never_again,
         .never_again_text = "Do not show this again"});
-    LSettings::SetInt("Settings", "NoConfirmRemoveFiles", never_again);
+    LSettings::SetInt("Settings", setting, never_again);
     return answer == kRemove;
 }
 

@@ -210,6 +210,7 @@ Added Adding::AskWhetherToGoOn(const std::string& text, const char* caption, Mis
     const int answer = m_person.Ask({.text = text,
         .caption = caption,
         .buttons = {"Continue", "Cancel"},
+        .if_closed = kContinue, // it reads like a message, and the next files are fine
         .if_nobody = kContinue,
         .for_script = text,
         .never_again = m_job.tell_no_more});

@@ -1,5 +1,6 @@
 #include "compilation/capacity.h"
 
+#include "audioformats/mp3_encoder_settings.h"
 #include "compilation/disc_types.h"
 #include "compilation/mp3_disc.h"
 #include "discrec/drives/drive_list.h"
@@ -155,8 +156,15 @@ uint64_t SizeOnDisc(const DiscContent& content)
         return SizeOfFilms(content, TotalDuration(content.films));
     uint64_t size = SizeOnDisc(*content.files.GetRoot(), GetDiscFormat(content.disk_type).udf_revision != 0);
     const bool is_normalized = GetNormalizeLevel() != 0; // else MP3 files are burned as they are, whatever was made
-    for (const LAudioCDTrack& track : content.tracks)
-        size += SizeOnDisc(track.is_mp3 && !is_normalized ? track.size : SizeOfMp3(track));
+    MP3EncoderSettings settings;
+    settings.Load();
+    for (const LAudioCDTrack& track : content.tracks) {
+        const bool is_made = track.mp3 && !track.mp3->path.empty();
+        const bool is_still_to_make = track.is_mp3 && is_normalized && !is_made && settings.constant_bit_rate;
+        size += SizeOnDisc(is_still_to_make                 ? uint64_t(track.duration) * settings.cbr_bit_rate / 8
+                           : track.is_mp3 && !is_normalized ? track.size
+                                                            : SizeOfMp3(track));
+    }
     return size;
 }
 

@@ -169,6 +169,10 @@ LTaskResult MoveToFamily(LPerson& person, Compilation& compilation, DiskType dis
     }
     LSettings::UseForDisc({});
     std::set<std::string> unplayed = compilation.Unplayed();
+    if (compilation->Family() == DiscFamily::Data) // it may become one again
+        unplayed.insert(paths->begin(), paths->end());
+    for (const std::string& path : SourcePaths(next.Content()))
+        unplayed.erase(path);
     if (family == DiscFamily::Data && compilation->IsEmpty()) // a person sees that nothing is there
         unplayed.clear();
     compilation.Replace(next.Take());

@@ -113,14 +113,15 @@ bool AcceptsFoldersAsListed(LPerson& person, Compilation& compilation)
         return true;
     }
     constexpr int kBurn = 0, kCancel = 1;
-    if (person.Ask({.text = LFormat("You have added these files or their folders, but they aren't on the list:\n\n%s"
-                                    "\n\nDo you want to burn the disc without them? Otherwise drop them on the name of "
-                                    "their folder on the list, or select it there and add them.",
-                        Shorten(*late)),
-            .caption = "Files Are Missing",
-            .buttons = {"Burn", "Cancel"},
-            .by_return = kCancel,
-            .kind = LQuestion::Kind::Warning}) != kBurn)
+    if (person.Ask(
+            {.text = LFormat("You have added these files or their folders, but they aren't on the list:\n\n%s"
+                             "\n\nDo you want to burn the disc without them? Otherwise add them. If their folder "
+                             "is on the list, drop them on its name there, or select it first.",
+                 Shorten(*late)),
+                .caption = "Files Are Missing",
+                .buttons = {"Burn", "Cancel"},
+                .by_return = kCancel,
+                .kind = LQuestion::Kind::Warning}) != kBurn)
         return false;
     for (const std::string& path : *late)
         compilation.NoteNotMissed(path); // they were asked about

@@ -60,7 +60,8 @@ protected:
     {
         for (const char* key : {"ShowWizard", "DiskType"})
             LSettings::SetString("Settings", key, "0");
-        LSettings::SetString("Settings", "NoConfirmRemoveFiles", "1");
+        for (const char* key : {"NoConfirmRemoveFiles", "NoConfirmRemoveFolders"})
+            LSettings::SetString("Settings", key, "1");
         LSetProgramArguments({"orvelle"});
         int status = 0;
         window.Start(status);

@@ -648,6 +648,15 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
                    "echo \"LABEL=a $PWD/disk ext4 noauto,user\" >$SIMULATED_BURNER/etc/fstab;",
         .arguments = DRIVE "-type datadvd -file photos disk -erase -burn",
         .status = 1, .words = {"/disk: this folder has no files"}},
+    Case{.name = "NorForWhatLiesInTheFolderOfAnAbsentDisk", FULL,
+        .prepare = "mkdir -p disk $SIMULATED_BURNER/etc; touch disk/NOT_MOUNTED; "
+                   "echo \"LABEL=a $PWD/disk ext4 noauto,user\" >$SIMULATED_BURNER/etc/fstab;",
+        .arguments = DRIVE "-type datadvd -file photos disk -erase -burn",
+        .status = 1, .words = {"/disk: the disk that belongs in "}},
+    Case{.name = "NorForTheSongsThatAShellNames", FULL,
+        .prepare = "sox -n -r 44100 -c 2 a.wav synth 5 sine; cp a.wav b.wav;",
+        .arguments = DRIVE "-file *.wav -erase -burn",
+        .status = 1, .words = {"Without -type, this would be a disc of music or films"}},
     Case{.name = "NorForDisksInsideANamedFolder", FULL,
         .prepare = "mkdir -p 'photos/last year' nas $SIMULATED_BURNER/etc; ln -s ../nas photos/nas; "
                    "touch 'photos/last year/while-it-was-away.jpg'; "

@@ -625,6 +625,13 @@ TEST(Compilation, ADataDiscMissesThePhotosThatLieBesideSongs)
         EXPECT_TRUE(AcceptsFoldersAsListed(declines, compilation));
         compilation.RemoveFile(*compilation->files.GetRoot()->FindChild("holiday"));
         EXPECT_TRUE(AcceptsFoldersAsListed(declines, compilation)) << "it was taken off the list";
+
+        ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "holiday"}}), LTaskResult::Done);
+        ASSERT_EQ(ChangeDiscType(person, compilation, disk_type), LTaskResult::Done);
+        ASSERT_EQ(ChangeDiscType(person, compilation, kDataCd), LTaskResult::Done);
+        Person misses(1);
+        EXPECT_EQ(AcceptsFoldersAsListed(misses, compilation), compilation->IsEmpty());
+        EXPECT_THAT(misses.read, HasSubstr(compilation->IsEmpty() ? "" : photo));
     }
 
     Compilation emptied;

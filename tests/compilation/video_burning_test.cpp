@@ -441,12 +441,13 @@ TEST_F(VideoBurning, IsNoSuccessWhenAFilmChangesMeanwhile)
         bool is_renamed = false; // then
     };
     MakeFilm(m_folder / "holiday.mp4", 20);
+    files::copy(m_folder / "holiday.mp4", m_folder / "remote.mp4");
     MakeFilm(m_folder / "short.mp4", 3);
     MakeFilmOfTwoFiles();
     for (const Case& c : {Case{kVideoDvd, "holiday.mp4", "holiday.mp4", "Encoding Title 1", kDvdAuthoringFailed},
              {kVideoDvd, "VTS_01_1.VOB", "VTS_01_2.VOB", "Encoding Title 1", kDvdAuthoringFailed},
              {kVideoBluRay, "short.mp4", "short.mp4", "Encoding short", kBluRayAuthoringFailed},
-             {kVideoDvd, "short.mp4", "short.mp4", "Encoding Title 1", kDvdAuthoringFailed, true},
+             {kVideoDvd, "remote.mp4", "remote.mp4", "Encoding Title 1", kDvdAuthoringFailed, true},
              {kVideoDvd, "holiday.mp4", "holiday.mp4", "Encoding Title 1", kDvdAuthoringFailed, false, true}}) {
         m_compilation.Replace(CreateEmptyDisc(c.type));
         AddFilm(m_folder / c.film);

@@ -269,8 +269,13 @@ void VideoOutputSettings::Load()
     Reader reader(section);
     ForAllKeys(*this, reader);
     constexpr int32_t kCustom = 2, kOfEarlierVersions = 96;
-    if (vob.quality != kCustom && vob.audio_bitrate == kOfEarlierVersions)
-        vob.audio_bitrate = Vob().audio_bitrate;
+    if (vob.quality == kCustom || vob.audio_bitrate != kOfEarlierVersions)
+        return;
+    vob.audio_bitrate = Vob().audio_bitrate;
+    LSettings::DeleteValue(section, "VOB_AudioBitrate");
+    for (const char* key : {"VOB_PAL", "VOB_WideScreen"}) // were stored, too, when nobody had chosen them
+        if (!LSettings::GetBool(section, key))
+            LSettings::DeleteValue(section, key);
 }
 
 void VideoOutputSettings::Save() const

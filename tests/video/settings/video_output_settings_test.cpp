@@ -237,6 +237,22 @@ TEST(VideoOutputSettings, SuitTheFirstFilmOfADvd)
     }
 }
 
+// Those stored all of them with each "OK".
+TEST(VideoOutputSettings, OfEarlierVersionsAreNoChoice)
+{
+    for (const char* key : {"VOB_PAL", "VOB_WideScreen"})
+        LSettings::SetInt("Earlier", key, 0);
+    LSettings::SetInt("Earlier", "VOB_AudioBitrate", 96);
+    VideoOutputSettings settings;
+    settings.LoadSection(VideoFormat::Vob, "Earlier");
+    settings.SuitFilm({16.0 / 9, 25});
+    EXPECT_TRUE(settings.vob.widescreen && settings.vob.pal);
+    LSettings::SetInt("Earlier", "VOB_WideScreen", 0); // chosen today
+    settings.Load();
+    settings.SuitFilm({16.0 / 9, 25});
+    EXPECT_FALSE(settings.vob.widescreen);
+}
+
 TEST(VideoOutputSettings, FindTheFrameRateOfABlurayFilm)
 {
     constexpr double kFilm = 24000 / 1001.0;
