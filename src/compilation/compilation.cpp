@@ -1,6 +1,7 @@
 #include "compilation/compilation.h"
 
 #include "compilation/disc_settings.h"
+#include "foundation/files/file_state.h"
 #include "foundation/files/paths.h"
 
 #include <utility>
@@ -10,6 +11,7 @@ void Compilation::Replace(DiscContent content)
     m_content = std::move(content);
     m_not_missed.clear();
     m_unplayed.clear();
+    m_told_missing.clear();
     Tell(&CompilationWatcher::ContentReplaced);
 }
 
@@ -93,6 +95,11 @@ void Compilation::RemoveFile(LFileSystemNode& file)
     NoteNotMissed(file.SourcePath());
     NoteRemovedWith(file);
     file.Parent()->RemoveChild(&file);
+}
+
+void Compilation::NoteToldMissing(const std::string& path)
+{
+    m_told_missing.insert_or_assign(path, FileState(path).touched);
 }
 
 void Compilation::FollowRenamedFolder(const std::string& old_path, const std::string& path)

@@ -7,6 +7,8 @@
 #include "discrec/filesystems/abstract_file_system.h"
 #include "discrec/writejobs/audio_track.h"
 
+#include <ctime>
+#include <map>
 #include <memory>
 #include <set>
 #include <string>
@@ -75,6 +77,11 @@ public:
     const std::set<std::string>& NotMissed() const { return m_not_missed; }
     void NoteNotMissed(const std::string& path) { m_not_missed.insert(path); }
 
+    // When each was touched of which a person has read that it isn't there. It is missed again once it has changed, or
+    // with the next disc.
+    const std::map<std::string, time_t>& ToldMissing() const { return m_told_missing; }
+    void NoteToldMissing(const std::string& path);
+
     // Files that a disc of songs or films had no use for. A data disc made of it misses them until they are added.
     const std::set<std::string>& Unplayed() const { return m_unplayed; }
     void NoteUnplayed(const std::set<std::string>& paths) { m_unplayed.insert(paths.begin(), paths.end()); }
@@ -118,6 +125,7 @@ private:
     CompilationWatcher* m_watcher;
     DiscContent m_content;
     std::set<std::string> m_not_missed, m_unplayed;
+    std::map<std::string, time_t> m_told_missing;
     ProjectFile m_project;
     std::string m_project_settings; // see disc_settings.h
     bool m_has_changed = false;

@@ -87,23 +87,28 @@ bool AcceptsFoldersAsListed(LPerson& person, Compilation& compilation)
     std::set<std::string> unplayed;
     if (compilation->Family() == DiscFamily::Data)
         unplayed = compilation.Unplayed();
-    const auto late = LFindOrLeave(person, "Looking at the folders", [=](LTaskProgress& progress) {
-        std::set<std::string> found;
-        const auto look_at = [&](const std::string& path) {
-            if (!IsHidden(LGetFileNameFromPath(path)) && !listed.contains(path) && ComesWithItsFolder(path) &&
-                HoldsMore(path, listed))
-                found.insert(path);
-        };
-        std::ranges::for_each(unplayed, look_at);
-        // Their times wouldn't tell: memory cards, phones and programs that copy leave them as they were.
-        for (const std::string& folder : folders) {
-            LFolderIterator file;
-            for (bool more = file.Open(folder); more && !progress.IsCancelled(); more = file.Next())
-                look_at(file.Path());
-        }
-        LeaveOutWhatIsListedInOtherLetters(found, listed);
-        return std::vector(found.begin(), found.end());
-    });
+    const auto late =
+        LFindOrLeave(person, "Looking at the folders", [=, told = compilation.ToldMissing()](LTaskProgress& progress) {
+            std::set<std::string> found;
+            const auto is_told = [&](const std::string& path) {
+                const auto known = told.find(path);
+                return known != told.end() && FileState(path).touched == known->second;
+            };
+            const auto look_at = [&](const std::string& path) {
+                if (!IsHidden(LGetFileNameFromPath(path)) && !listed.contains(path) && ComesWithItsFolder(path) &&
+                    HoldsMore(path, listed) && !is_told(path))
+                    found.insert(path);
+            };
+            std::ranges::for_each(unplayed, look_at);
+            // Their times wouldn't tell: memory cards, phones and programs that copy leave them as they were.
+            for (const std::string& folder : folders) {
+                LFolderIterator file;
+                for (bool more = file.Open(folder); more && !progress.IsCancelled(); more = file.Next())
+                    look_at(file.Path());
+            }
+            LeaveOutWhatIsListedInOtherLetters(found, listed);
+            return std::vector(found.begin(), found.end());
+        });
     if (!late)
         return false;
     if (late->empty())
@@ -124,7 +129,7 @@ bool AcceptsFoldersAsListed(LPerson& person, Compilation& compilation)
                 .kind = LQuestion::Kind::Warning}) != kBurn)
         return false;
     for (const std::string& path : *late)
-        compilation.NoteNotMissed(path); // they were asked about
+        compilation.NoteToldMissing(path);
     return true;
 }
 

@@ -576,6 +576,10 @@ TEST(Compilation, AFolderIsNotBurnedUnaskedWithoutWhatCameLater)
         Person agrees(0);
         EXPECT_TRUE(AcceptsFoldersAsListed(agrees, compilation));
         EXPECT_TRUE(AcceptsFoldersAsListed(person, compilation)); // is not asked again
+        // The answer was for this disc, not for those of the next weeks.
+        ASSERT_TRUE(SaveProject(agrees, compilation, folder / "later.ovp"));
+        ASSERT_EQ(OpenProject(agrees, compilation, folder / "later.ovp"), LTaskResult::Done);
+        EXPECT_EQ(AcceptsFoldersAsListed(person, compilation), !c.asks_for);
     }
     g_is_on_stick = false;
 }

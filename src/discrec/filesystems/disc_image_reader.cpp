@@ -160,7 +160,8 @@ bool DiscImageReader::IsMarkedAsStick() const
 {
     const std::string start = m_read ? m_read(0, 1) : std::string();
     return start.size() == kSectorSize &&
-           (start.compare(3, 8, "NTFS    ") == 0 || start.compare(3, 8, "EXFAT   ") == 0);
+           (start.compare(3, 8, "NTFS    ") == 0 || start.compare(3, 8, "EXFAT   ") == 0 ||
+               start.compare(82, 8, "FAT32   ") == 0);
 }
 
 std::optional<int64_t> DiscImageReader::FindDataEnd() const

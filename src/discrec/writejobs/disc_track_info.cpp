@@ -111,6 +111,12 @@ LTaskResult ReadDiscTrackInfo(LTaskProgress& progress, DiscTrackInfo& info)
     return LTaskResult::Done;
 }
 
+// Whoever fears for a disc may have put data for its repair behind the files.
+static bool HasRepairDataAt(platform::ScsiDevice& drive, int64_t block)
+{
+    return ReadSectors(drive, block, 1).starts_with("*dvdisaster*");
+}
+
 LTaskResult FindDataEnd(LTaskProgress& progress, DiscTrackInfo& info)
 {
     if (info.tracks.empty())
@@ -119,6 +125,7 @@ LTaskResult FindDataEnd(LTaskProgress& progress, DiscTrackInfo& info)
     struct Ends {
         std::optional<int64_t> data;
         int64_t files = 0;
+        bool has_repair_data = false;
     };
     const int64_t session = info.last_session;
     const auto ends = AskDrive(progress,
@@ -131,7 +138,9 @@ LTaskResult FindDataEnd(LTaskProgress& progress, DiscTrackInfo& info)
             reader.Open([&drive, session, count](uint32_t first, uint32_t sector_count) {
                 return ReadSectors(drive, session + first, std::min<int64_t>(sector_count, count - session - first));
             });
-            return {reader.FindDataEnd(), reader.FindFileSystemEnd(count - session, has_room)};
+            const std::optional<int64_t> end = reader.FindDataEnd();
+            const bool has_repair_data = end && has_room && HasRepairDataAt(drive, session + *end);
+            return {end, reader.FindFileSystemEnd(count - session, has_room), has_repair_data};
         });
     if (!ends)
         return LTaskResult::Cancelled;
@@ -144,7 +153,7 @@ LTaskResult FindDataEnd(LTaskProgress& progress, DiscTrackInfo& info)
     const bool counts_all_sessions = session > 0 && behind >= -kPaddingBlocks && behind <= kMostBehindFiles;
     if (!has_more_tracks && !counts_all_sessions)
         info.missing = std::max<int64_t>(0, session + ends->files - info.block_count);
-    if (info.is_overwritable)
+    if (info.is_overwritable && !ends->has_repair_data)
         info.block_count = info.data_end;
     return LTaskResult::Done;
 }

@@ -148,10 +148,29 @@ private:
                 std::fill_n(part.begin() + at, platform::kDataBlock, 0);
                 continue;
             }
+            const BurnErrorCode reason = ReasonNotRead(m_drive, LFormat("block %d", block));
+            if (HasMoreBehind(block)) {
+                result = reason;
+                return false;
+            }
             part.resize(at);
             m_block_count = block;
         }
         return true;
+    }
+
+    // Such as a second layer with files of its own, or data for the disc's repair. A few looks tell: each of them takes
+    // seconds where nothing can be read.
+    bool HasMoreBehind(int64_t block)
+    {
+        constexpr int kLooks = 8;
+        std::vector<uint8_t> found(platform::kDataBlock);
+        for (int look = 1; look <= kLooks; look++) {
+            const int64_t place = block + (m_block_count - 1 - block) * look / kLooks;
+            if (readDataBlocks(m_drive, place, found) && std::ranges::any_of(found, [](uint8_t byte) { return byte; }))
+                return true;
+        }
+        return false;
     }
 
     // Games have sound between their data, in fewer blocks at a time.

@@ -126,10 +126,12 @@ TEST(DiscImageReader, FindsWhereTheDataEnd)
              " bs=2048 seek=16 count=16 conv=notrunc 2>&1");
     ASSERT_TRUE(reader.Open(image));
     EXPECT_EQ(reader.FindDataEnd(), std::nullopt);
-    WriteImage(source.Compilation(), {.disc_type = kDataCdHybrid}, image);
-    std::fstream(image).seekp(3) << "NTFS    ";
-    ASSERT_TRUE(reader.Open(image));
-    EXPECT_EQ(reader.FindDataEnd(), std::nullopt);
+    for (const auto& [place, mark] : {std::pair(3, "NTFS    "), {3, "EXFAT   "}, {82, "FAT32   "}}) {
+        WriteImage(source.Compilation(), {.disc_type = kDataCdHybrid}, image);
+        std::fstream(image).seekp(place) << mark;
+        ASSERT_TRUE(reader.Open(image));
+        EXPECT_EQ(reader.FindDataEnd(), std::nullopt) << mark;
+    }
 }
 
 TEST(DiscImageReader, FindsWhereTheFilesOfHalfAnImageWouldEnd)

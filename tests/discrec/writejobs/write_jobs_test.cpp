@@ -997,6 +997,7 @@ TEST(SaveDiscImage, HoldsAllDataAndMayEndBehindThem)
         std::string disc;
         int64_t scratch;
         int64_t blocks; // of the image; 0: there is none
+        std::string behind = {};
     };
     const std::string track = "\ncomplete\ntrack 1 0 ";
     for (const Case& c : std::vector<Case>{
@@ -1004,14 +1005,17 @@ TEST(SaveDiscImage, HoldsAllDataAndMayEndBehindThem)
              {"type cd-r" + track + std::to_string(end + 2) + " data-alone", -1, end},
              {"type dvd-r" + track + std::to_string(end + 100) + " data", -1, end + 100},
              {"type dvd-r" + track + std::to_string(end + 100) + " data", end + 50, end + 50},
+             {"type dvd-r" + track + std::to_string(end + 100) + " data", end + 50, 0,
+                 std::string(50 * 2048, '\0') + std::string(50 * 2048, 'l')},
              {"type dvd+rw\nformatted", end + 50, end},
+             {"type dvd+rw\nformatted\ncapacity 2000", -1, 2000, "*dvdisaster*RS02"},
              {"type dvd+rw\nformatted", end - 1, 0},
              {"type bd-re\nformatted", -1, end},
          }) {
         SCOPED_TRACE(c.disc + ", scratched at " + std::to_string(c.scratch));
         SimulatedBurner burner;
         burner.Insert(c.disc + "\nscratch " + std::to_string(c.scratch));
-        std::ofstream(burner.Data()) << data;
+        std::ofstream(burner.Data()) << data << c.behind;
         DiscToFileJob save{.drive = 0, .path = folder / "saved.iso"};
         SaveDiscImage(progress, save);
         EXPECT_EQ(save.result.code, c.blocks ? kNoErrors : kBlockUnreadable);
