@@ -475,7 +475,7 @@ static std::string FindReasonAgainstTarget(
 }
 
 // A disc or image that may be the only backup is kept until one can take its place.
-void CommandLineRun::RefuseToReplaceBackup(const CommandLine& line)
+void CommandLineRun::RefuseToReplaceBackup(const CommandLine& line, bool has_older)
 {
     const AbsentDisks absent(kAlsoByHand);
     for (const std::string& path : line.named) {
@@ -488,7 +488,6 @@ void CommandLineRun::RefuseToReplaceBackup(const CommandLine& line)
     if (line.named.size() == 1 && LGetFileKind(line.named.front()) == LFileKind::Project)
         m_nobody.missing.push_back(
             LFormat("%s: this is a project. Name it with -load to burn the files in it.", line.named.front()));
-    const bool has_older = line.erase || LFileExists(m_image_target);
     if (has_older && std::ranges::all_of(SourcePaths(m_compilation.Content()), HoldsNothing))
         m_nobody.missing.push_back("All of these files are empty. What made them may have failed.");
 }
@@ -509,7 +508,7 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
     else if (is_unseen ? SourcePaths(m_compilation.Content()).empty() : line.burn && m_compilation->IsEmpty())
         refuse(BurnErrorCode::GetCodeMessage(kNothingToBurn));
     else if (is_unseen && (line.erase || !m_image_target.empty())) // the next run will replace the image
-        RefuseToReplaceBackup(line);
+        RefuseToReplaceBackup(line, has_older);
     if (line.write_image && m_image_to_write.empty() && !m_person->IsThere())
         refuse("-isowrite: the image is not named.");
     const bool needs_drive = line.erase || line.create_image || line.copy || m_image_target.empty();

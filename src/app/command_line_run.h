@@ -89,7 +89,7 @@ private:
     void ClearForLine(CommandLine& line);
     void ChangeTypeForLine(CommandLine& line, DiskType disk_type);
     void CheckAndRunJobs(CommandLine& line);
-    void RefuseToReplaceBackup(const CommandLine& line);
+    void RefuseToReplaceBackup(const CommandLine& line, bool has_older);
     void CheckJobs(const CommandLine& line);
     void RunJobs(CommandLine& line);
     std::string DescribeResult(const CommandLine& line) const;

@@ -136,9 +136,8 @@ bool MainDialog::AskToRemoveSelected()
                                              : "Are you sure you want to remove the selected file or folder?";
     std::vector<std::string> names; // whoever types fast may mean another one
     const size_t files = is_folder ? FilesBelow(*node).size() : 0; // some may have been moved there
-    if (node) {
+    if (node)
         names.push_back(files ? LFormat("%s, with %d file(s)", node->Name(), int(files)) : node->Name());
-    }
     for (LVSelectedIterator row(this, kList); !node && row.IsValid(); row.Next())
         names.push_back(m_compilation->RowName(row.GetRow()));
 
