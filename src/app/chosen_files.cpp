@@ -28,11 +28,6 @@ using namespace std::string_literals;
 
 namespace {
 
-bool IsProject(const std::string& path)
-{
-    return LGetFileKind(path) == LFileKind::Project;
-}
-
 std::string MakeMediaFilter(DiscFamily family)
 {
     const std::string filter = family == DiscFamily::Audio ? "Audio Files\0"s + LGetFilePatterns(LFileKind::Song) +
@@ -196,20 +191,20 @@ void MainDialog::OnNewFolder()
     }
 }
 
-// False when the files are to be added, with the project as one of them.
+// False when the files are to be added. Among others a project is a file as they are: in its place they would be left
+// out.
 bool MainDialog::OfferProject(const std::vector<std::string>& paths)
 {
-    const auto project = std::ranges::find_if(paths, IsProject);
-    if (project == paths.end())
+    if (paths.size() != 1 || LGetFileKind(paths[0]) != LFileKind::Project)
         return false;
     constexpr int kLoad = 0, kAddAsFile = 1, kClosed = 2;
     const int answer =
         m_person->Ask({.text = "This file appears to be an Orvelle Project.  Do you want to load it as a project?",
             .caption = "Orvelle Project (.ovp)",
             .buttons = {"Load Project", "Load as file"},
-            .if_closed = paths.size() > 1 ? kAddAsFile : kClosed}); // the others are wanted all the same
+            .if_closed = kClosed});
     if (answer == kLoad)
-        OpenDocumentPath(*project);
+        OpenDocumentPath(paths[0]);
     return answer != kAddAsFile;
 }
 

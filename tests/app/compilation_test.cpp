@@ -884,10 +884,9 @@ TEST_F(ShownCompilation, SongsMayComeWithoutTheirProject)
 {
     std::ofstream(folder / "live.ovp") << "<OrvelleProject type=\"0\"/>";
     Run({"-type", "audio"});
-    Drop({Make("song.mp3"), folder / "live.ovp"}, {"Load as file", "OK"}); // told that the disc can't hold it
+    Drop({Make("song.mp3"), folder / "live.ovp"}, {"OK"}); // told that the disc can't hold it
     EXPECT_THAT(Column(0), ElementsAre("song"));
     Run({"-type", "datadvd"});
-    WhenModal([](platform::Window& question) { desktop::pressKey(question, platform::kKeyEscape); });
     Drop({Make("letter"), folder / "live.ovp"});
     EXPECT_THAT(Names(), UnorderedElementsAre("letter", "live.ovp", "song.mp3"));
 }
