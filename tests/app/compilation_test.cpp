@@ -1177,7 +1177,8 @@ TEST_F(ShownCompilation, TellsThatThereIsNoSoundDevice)
 TEST_F(ShownCompilation, AsksBeforeItRemovesFilesUntilItIsToldNotTo)
 {
     LSettings::SetString("Settings", "NoConfirmRemoveFiles", "0");
-    Run({"-type", "datadvd", Make("a"), Make("b"), Make("c"), Make("d")});
+    Make("2026/photo");
+    Run({"-type", "datadvd", folder / "2026", Make("a"), Make("b"), Make("c"), Make("d")});
     const auto remove_first = [&](std::function<void(platform::Window&)> answer) {
         window.TreeSelectItem(kTree, window.TreeGetFirstChild(kTree, window.TreeGetRoot(kTree)));
         if (answer)
@@ -1185,6 +1186,9 @@ TEST_F(ShownCompilation, AsksBeforeItRemovesFilesUntilItIsToldNotTo)
         window.OnCommand(kRemove, 0);
         return Names().size();
     };
+    EXPECT_EQ(remove_first([](platform::Window& box) { desktop::pressKey(box, platform::kKeyReturn); }), 6)
+        << "a folder goes with all that is in it";
+    EXPECT_EQ(remove_first([](platform::Window& box) { Press(box, "Remove"); }), 4);
     EXPECT_EQ(remove_first([](platform::Window& box) { desktop::pressKey(box, platform::kKeyEscape); }), 4);
     EXPECT_EQ(remove_first([](platform::Window& box) { desktop::pressKey(box, platform::kKeyReturn); }), 3);
     EXPECT_EQ(remove_first([](platform::Window& box) {

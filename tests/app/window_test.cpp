@@ -831,6 +831,25 @@ TEST_F(ApplicationWindow, SavesElsewhereWhileTheFolderOfItsProjectDoesNotAnswer)
     Quit();
 }
 
+// Its folder was renamed, and the next one has got the old name.
+TEST_F(ApplicationWindow, SavesNoProjectInTheNextNewFolder)
+{
+    const std::string trip = folder / "new", rome = folder / "Rome";
+    files::create_directory(trip);
+    std::ofstream(trip + "/trip.ovp") << "<OrvelleProject type='7'><File>" << (folder / "holiday/letter.txt")
+                                      << "</File></OrvelleProject>";
+    Start(trip + "/trip.ovp");
+    In("Orvelle by Tavrin Software - trip.ovp");
+    files::rename(trip, rome);
+    files::create_directory(trip);
+    Press("ctrl+s");
+    In("Save Project");
+    Type(rome + "/again.ovp");
+    In("Orvelle by Tavrin Software - again.ovp");
+    EXPECT_TRUE(files::is_empty(trip));
+    Quit();
+}
+
 // Also of a file that another program hands over. One that tells its format itself is no such question.
 TEST_F(ApplicationWindow, AsksForTheFormatThatNoFileTells)
 {

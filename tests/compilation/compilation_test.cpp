@@ -803,6 +803,21 @@ TEST(Compilation, AFolderOfAPhoneMissesWhatCameLaterThoughItsTimeStays)
     });
 }
 
+TEST(Compilation, AFolderMissesAnotherOneWhoseFilesCannotBeListed)
+{
+    OnShare({{"new.jpg", {.ends_list = true}}}, [](const std::string& camera) {
+        const TemporaryFolder holiday;
+        std::filesystem::create_directory_symlink(camera, holiday / "camera");
+        Compilation compilation;
+        compilation.Replace(CreateEmptyDisc(kDataDvd));
+        compilation.AddFile(
+            *compilation->files.GetRoot(), std::make_unique<LFileSystemNode>(holiday.Path(), true, 0, time(nullptr)));
+        Person person(1);
+        EXPECT_FALSE(AcceptsFoldersAsListed(person, compilation));
+        EXPECT_THAT(person.read, HasSubstr(holiday / "camera"));
+    });
+}
+
 // A link stands in for a memory stick, where both names lead to the same file.
 TEST(Compilation, AFolderDoesNotMissWhatWasRenamedInSmallLetters)
 {

@@ -384,6 +384,22 @@ TEST_F(Mp3Disc, IsNotBurnedWhenAnMp3FileCannotGetItsTitles)
     EXPECT_THAT(result.message, HasSubstr("c.mp3: File too large"));
 }
 
+// The copy that gets them would be of the old song in part.
+TEST_F(Mp3Disc, IsNotBurnedWhenAnMp3FileChangesWhileItGetsItsTitles)
+{
+    const SimulatedBurner burner; // its files stall
+    Add(kMp3Cd);
+    LAudioCDTrack track = compilation->tracks[2];
+    track.SetTexts("Typed", "", "");
+    compilation.SetTrack(2, track);
+    OutputOf("cd " + folder.Path() +
+             "; touch c.mp3.stalls; (while [ -e c.mp3.stalls ] && ! [ -s c.mp3.stalls ]; do "
+             "sleep 0.01; done; echo more >>c.mp3; rm c.mp3.stalls) >/dev/null 2>&1 &");
+    const BurnErrorCode result = BringMp3FilesToLevel(script, compilation);
+    EXPECT_EQ(result.code, kAudioUnreadable);
+    EXPECT_THAT(result.message, HasSubstr("c.mp3: It changed while it was read"));
+}
+
 // Who corrects the tags of songs with another program finds them on the disc, unless other titles were typed for it.
 TEST_F(Mp3Disc, HasTheTagsThatItsSongsHaveWhenItsProjectIsOpened)
 {

@@ -179,8 +179,9 @@ TEST_F(Concert, IsComparedWithTheDisc)
         const char* disc;
         int error;
     };
-    for (const Case& c : {Case{"shift -1999", kNoErrors}, {"shift 2001", kVerificationFailed},
-             {"forgets 700", kVerificationFailed}, {"scratch 700", kVerificationFailed}}) {
+    for (const Case& c :
+        {Case{"shift -1999", kNoErrors}, {"shift 2001", kVerificationFailed}, {"forgets 700", kVerificationFailed},
+            {"scratch 700", kVerificationFailed}, {"hides-tracks", kVerificationFailed}}) {
         SCOPED_TRACE(c.disc);
         SimulatedBurner burner;
         burner.Insert(std::string("type cd-r\n") + c.disc);
