@@ -502,7 +502,8 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
     // of the last backup.
     const bool is_of_last_type = !line.type && line.project.empty() && m_compilation->Family() != DiscFamily::Data;
     const bool has_older = line.erase || LFileExists(m_image_target);
-    if (is_unseen && is_of_last_type && (has_older || std::ranges::any_of(line.named, LIsFolder)))
+    const bool is_backup = std::ranges::any_of(line.named, LIsFolder) || (has_older && line.named.size() > 1);
+    if (is_unseen && is_of_last_type && is_backup)
         refuse("Without -type, this would be a disc of music or films, which leaves out other files. Name the type, "
                "such as -type datadvd, audio or videodvd.");
     else if (is_unseen ? SourcePaths(m_compilation.Content()).empty() : line.burn && m_compilation->IsEmpty())

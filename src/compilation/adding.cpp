@@ -28,6 +28,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <fcntl.h>
+#include <map>
 #include <set>
 #include <unistd.h>
 #include <utility>
@@ -129,6 +130,7 @@ private:
     std::vector<std::string> m_left_out, m_not_needed; // with the reasons
     std::set<std::string_view> m_known_raw_formats;    // sections of the settings
     bool m_leaves_songs_out = false;                   // of a film disc, as the person has said
+    bool m_is_canceled = false;                        // at the question about this file
 };
 
 LTaskResult Adding::AddPath(LTaskProgress& progress, const FileToAdd& item, LFileSystemNode* parent)
@@ -153,6 +155,8 @@ LTaskResult Adding::AddPath(LTaskProgress& progress, const FileToAdd& item, LFil
         ;
     if (m_job.last_added && parent == m_job.folder)
         *m_job.last_added = node;
+    if (std::exchange(m_is_canceled, false) && !IsChosenAlone(item.path))
+        LeaveOut(LFormat("%s: canceled here. Neither this nor what follows it was added.", item.path));
     if (added == Added::StopAll || progress.IsCancelled())
         return LTaskResult::Cancelled;
     if (!item.is_folder || (m_compilation->Family() == DiscFamily::Data && !node))
@@ -214,6 +218,7 @@ Added Adding::AskWhetherToGoOn(const std::string& text, const char* caption, Mis
         .if_nobody = kContinue,
         .for_script = text,
         .never_again = m_job.tell_no_more});
+    m_is_canceled = answer != kContinue;
     return answer == kContinue ? Added::Skipped : Added::StopAll;
 }
 
@@ -507,6 +512,7 @@ Added Adding::AskAboutLargeFile(const std::string& path)
             .buttons = {"Convert to UDF Disc", "Cancel", "Ignore File"},
             .if_nobody = kIgnore,
             .for_script = LFormat("%s: too large for an ISO disc. Choose a UDF disc type, then add it.", path)});
+    m_is_canceled = answer != kConvert && answer != kIgnore;
     if (answer != kConvert)
         return answer == kIgnore ? Added::Skipped : Added::StopAll;
     ChangeDiscType(
@@ -528,6 +534,7 @@ Added Adding::AskAboutVideoFolder(const std::string& path)
             .if_nobody = kNobody});
     if (answer == kNobody)
         m_not_needed.push_back(LFormat("%s: left out, because it does not belong in a VIDEO_TS folder.", path));
+    m_is_canceled = answer == kCancel;
     return answer == kIgnore || answer == kNobody ? Added::Skipped : answer == kCancel ? Added::StopAll : Added::Yes;
 }
 
@@ -566,17 +573,57 @@ static void NoteUnplayed(Compilation& compilation, const std::vector<FileToAdd>&
     }
 }
 
+// A list has only the paths of its files. Where a card's photos lay, there may be those of the next card, and both
+// entries get these.
+class FilesAddedBefore {
+public:
+    explicit FilesAddedBefore(const DiscContent& content)
+    {
+        for (KnownFile& file : FindKnownFiles(content))
+            m_known.emplace(file.path, std::move(file));
+    }
+
+    void FindChanged(const std::vector<FileToAdd>& items)
+    {
+        for (const FileToAdd& item : items) {
+            const auto known = m_known.find(item.path);
+            const bool has_same_size = known != m_known.end() && known->second.size == item.size;
+            if (known != m_known.end() &&
+                !(has_same_size && known->second.listed.HasTime(item.listed.changed, has_same_size)))
+                m_changed.push_back(item.path);
+            FindChanged(item.content);
+        }
+    }
+
+    void TellChanged(LPerson& person) const
+    {
+        if (!m_changed.empty() && person.IsThere())
+            person.Ask({.text = LFormat("These files were added before, and have changed since:\n\n%s\n\nThe disc gets "
+                                        "them as they are now, also in the place of the first ones. If you want both, "
+                                        "they need folders of their own on the hard drive.",
+                            Shorten(m_changed)),
+                .caption = "Files Have Changed",
+                .kind = LQuestion::Kind::Warning});
+    }
+
+private:
+    std::map<std::string, KnownFile> m_known;
+    std::vector<std::string> m_changed;
+};
+
 LTaskResult AddFiles(LPerson& person, Compilation& compilation, const AddFilesJob& given)
 {
     AddFilesJob job = given;
     if (!job.folder)
         job.folder = compilation->files.GetRoot();
     Adding adding(person, compilation, job);
+    FilesAddedBefore before(compilation.Content());
     const LTaskResult result = person.Watch(
         {.title = job.title, .run = [&](LTaskProgress& progress) {
              progress.SetText("Adding files...", 0);
              progress.SetIndeterminate();
              std::vector<FileToAdd> items = ExamineFiles(progress, job.paths, true);
+             before.FindChanged(items);
              if (compilation->Family() == DiscFamily::Video) // songs may make it another disc
                  std::ranges::stable_partition(
                      items, [](const FileToAdd& item) { return !item.is_folder && IsSong(LGetFileKind(item.path)); });
@@ -597,6 +644,7 @@ LTaskResult AddFiles(LPerson& person, Compilation& compilation, const AddFilesJo
              return progress.IsCancelled() ? LTaskResult::Cancelled : added != LTaskResult::Done ? added : converted;
          }});
     adding.TellWhatWasLeftOut();
+    before.TellChanged(person);
     return result;
 }
 

@@ -89,27 +89,6 @@ bool ConfirmSwitch(LPerson& person, const Compilation& compilation, DiscFamily f
                .if_nobody = kSwitch}) == kSwitch;
 }
 
-struct KnownFile {
-    std::string path;
-    uint64_t size; // when it was added
-    LListedFile listed;
-};
-
-std::vector<KnownFile> FindKnownFiles(const DiscContent& content)
-{
-    std::vector<KnownFile> files;
-    for (const LAudioCDTrack& track : content.tracks)
-        files.push_back({track.path, track.size, track.listed});
-    for (const VideoTitleEntry& film : content.films) {
-        files.push_back({film.path, film.size, film.listed});
-        for (const VideoTitleEntry::FurtherFile& file : film.further_files)
-            files.push_back({file.path, file.size, file.listed});
-    }
-    for (const LFileSystemNode* file : FilesBelow(*content.files.GetRoot()))
-        files.push_back({file->SourcePath(), file->Size(), file->Listed()});
-    return files;
-}
-
 // With the next disc or memory card, a file may have the path of another one. Not every memory stick tells when a song
 // was edited: with other titles it is as long as before.
 bool IsAnotherFile(
@@ -309,6 +288,21 @@ std::vector<LFileSystemNode*> FilesBelow(const LFileSystemNode& folder)
         else
             files.push_back(child.get());
     }
+    return files;
+}
+
+std::vector<KnownFile> FindKnownFiles(const DiscContent& content)
+{
+    std::vector<KnownFile> files;
+    for (const LAudioCDTrack& track : content.tracks)
+        files.push_back({track.path, track.size, track.listed});
+    for (const VideoTitleEntry& film : content.films) {
+        files.push_back({film.path, film.size, film.listed});
+        for (const VideoTitleEntry::FurtherFile& file : film.further_files)
+            files.push_back({file.path, file.size, file.listed});
+    }
+    for (const LFileSystemNode* file : FilesBelow(*content.files.GetRoot()))
+        files.push_back({file->SourcePath(), file->Size(), file->Listed()});
     return files;
 }
 

@@ -20,3 +20,11 @@ VideoOutputSettings GetVideoSettings(const DiscContent& content); // how its fil
 // Everything below a folder that is no folder itself.
 std::vector<LFileSystemNode*> FilesBelow(const LFileSystemNode& folder);
 std::vector<std::string> SourcePaths(const DiscContent& content); // of all files, songs or films
+
+struct KnownFile {
+    std::string path;
+    uint64_t size; // when it was added
+    LListedFile listed;
+};
+
+std::vector<KnownFile> FindKnownFiles(const DiscContent& content); // the same, in their order

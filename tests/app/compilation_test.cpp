@@ -583,7 +583,7 @@ TEST_F(ShownCompilation, TellsWhyASongCannotBeUsed)
     Drop({folder / "music.ovp"}, {"Load Project", "OK"});
     EXPECT_THAT(Column(2), ElementsAre("0:00:02.0"));
 
-    Drop({folder / "letter.mp3", folder / "song.wav"}, {"Cancel"});
+    Drop({folder / "letter.mp3", folder / "song.wav"}, {"Cancel", "OK"}); // the song isn't there, either
     EXPECT_EQ(Column(0).size(), 1u);
     Drop({folder / "letter.mp3", folder / "song.wav"}, {"Continue"});
     EXPECT_EQ(Column(0).size(), 2u);
@@ -600,7 +600,7 @@ TEST_F(ShownCompilation, ShowsHowLongFilmsAre)
     EXPECT_EQ(window.GetItemText(kUsed), "0:02:44");
 
     RemoveAll();
-    Drop({folder / "letter.avi", folder / "z.mpg"}, {"Cancel"});
+    Drop({folder / "letter.avi", folder / "z.mpg"}, {"Cancel", "OK"});
     EXPECT_THAT(Column(0), IsEmpty());
 }
 
@@ -1176,7 +1176,8 @@ TEST_F(ShownCompilation, TellsThatThereIsNoSoundDevice)
 
 TEST_F(ShownCompilation, AsksBeforeItRemovesFilesUntilItIsToldNotTo)
 {
-    LSettings::SetString("Settings", "NoConfirmRemoveFiles", "0");
+    for (const char* key : {"NoConfirmRemoveFiles", "NoConfirmRemoveFolders"})
+        LSettings::SetString("Settings", key, "0");
     Make("2026/photo");
     Run({"-type", "datadvd", folder / "2026", Make("a"), Make("b"), Make("c"), Make("d")});
     const auto remove_first = [&](std::function<void(platform::Window&)> answer) {

@@ -104,6 +104,7 @@ TEST_F(VideoDisc, HasTheHighNotesOfItsFilms)
     LSettings::SetInt("VideoOutput", "VOB_AudioBitrate", 96); // as an earlier version stored it
     EXPECT_TRUE(are_there());
     LSettings::SetInt("VideoOutput", "VOB_Quality", 2); // the person decides
+    LSettings::SetInt("VideoOutput", "VOB_AudioBitrate", 96);
     EXPECT_FALSE(are_there());
     LSettings::DeleteValue("VideoOutput", "VOB_AudioBitrate");
     LSettings::DeleteValue("VideoOutput", "VOB_Quality");

@@ -647,6 +647,22 @@ TEST(Compilation, ADataDiscMissesThePhotosThatLieBesideSongs)
     EXPECT_TRUE(AcceptsFoldersAsListed(asked, emptied)) << asked.read;
 }
 
+TEST(Compilation, TellsWhenTheNextCardsPhotosTakeThePlaceOfTheFirst)
+{
+    const TemporaryFolder folder;
+    const std::string photo = MakeFile(folder, "import/IMG_1.jpg");
+    const std::string other = MakeFile(folder, "import/IMG_2.jpg");
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    Person person(0);
+    for (int i = 0; i < 2; i++)
+        ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "import"}}), LTaskResult::Done);
+    EXPECT_EQ(person.read, "");
+    std::ofstream(photo) << "a photo of another card";
+    ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "import"}}), LTaskResult::Done);
+    EXPECT_THAT(person.read, AllOf(HasSubstr("have changed since:\n\n" + photo), Not(HasSubstr(other))));
+}
+
 TEST(Compilation, EachFileThatCameLaterIsNamedOnceAndInOrder)
 {
     const TemporaryFolder folder;
