@@ -140,7 +140,7 @@ void MainDialog::TellWhatSuited(const std::vector<std::string>& paths, size_t ro
         left_elsewhere +=
             std::ranges::none_of(albums, [&file](const std::string& album) { return file.starts_with(album); });
     }
-    if (taken > 0 && left <= beside_each * taken + kBesideAnAlbum && left_elsewhere <= kBesideAnAlbum)
+    if (taken > 0 && left <= beside_each * taken + kBesideAnAlbum && left_elsewhere <= taken + kBesideAnAlbum)
         return;
     const char* const suits =
         IsFamily(DiscFamily::Audio) ? "A music disc only takes what can be heard" : "A film disc only takes films";
@@ -150,7 +150,10 @@ void MainDialog::TellWhatSuited(const std::vector<std::string>& paths, size_t ro
                         suits, int(taken), int(left))
                   : "There were no valid media files in the selected folder. Select the correct folder to add media to "
                     "this disc.";
-    const char* const setting = taken > 0 ? "NoWarnLeftOut" : "NoWarnNoAudioFiles";
+    // Who wants to hear no more of booklets still hears of a holiday's photos.
+    const char* const setting = taken == 0                    ? "NoWarnNoAudioFiles"
+                                : IsFamily(DiscFamily::Audio) ? "NoWarnLeftOutOfMusic"
+                                                              : "NoWarnLeftOutOfFilms";
     bool never_again = LSettings::GetInt32("Settings", setting) != 0;
     m_person->Ask({.text = text, .caption = "Orvelle Disc Burning", .never_again = &never_again});
     LSettings::SetInt("Settings", setting, never_again);

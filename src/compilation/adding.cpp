@@ -101,6 +101,7 @@ public:
     }
 
 private:
+    void TellWhereCanceled(const std::string& path);
     LTaskResult AddFolderContent(LTaskProgress& progress, const FileToAdd& folder, LFileSystemNode* node);
     Added AddOne(LTaskProgress& progress, const FileToAdd& item, LFileSystemNode* parent, LFileSystemNode*& node);
     // By its own name. What else lies beside songs and films in a folder, as covers do, isn't missed.
@@ -133,6 +134,12 @@ private:
     bool m_is_canceled = false;                        // at the question about this file
 };
 
+void Adding::TellWhereCanceled(const std::string& path)
+{
+    if (std::exchange(m_is_canceled, false) && !IsChosenAlone(path))
+        LeaveOut(LFormat("%s: canceled here. Neither this nor what follows it was added.", path));
+}
+
 LTaskResult Adding::AddPath(LTaskProgress& progress, const FileToAdd& item, LFileSystemNode* parent)
 {
     if (progress.IsCancelled())
@@ -155,8 +162,7 @@ LTaskResult Adding::AddPath(LTaskProgress& progress, const FileToAdd& item, LFil
         ;
     if (m_job.last_added && parent == m_job.folder)
         *m_job.last_added = node;
-    if (std::exchange(m_is_canceled, false) && !IsChosenAlone(item.path))
-        LeaveOut(LFormat("%s: canceled here. Neither this nor what follows it was added.", item.path));
+    TellWhereCanceled(item.path);
     if (added == Added::StopAll || progress.IsCancelled())
         return LTaskResult::Cancelled;
     if (!item.is_folder || (m_compilation->Family() == DiscFamily::Data && !node))
@@ -214,7 +220,6 @@ Added Adding::AskWhetherToGoOn(const std::string& text, const char* caption, Mis
     const int answer = m_person.Ask({.text = text,
         .caption = caption,
         .buttons = {"Continue", "Cancel"},
-        .if_closed = kContinue, // it reads like a message, and the next files are fine
         .if_nobody = kContinue,
         .for_script = text,
         .never_again = m_job.tell_no_more});
@@ -322,6 +327,7 @@ LTaskResult Adding::AddWaitingSongs(LTaskProgress& progress)
         }
         const Added answer =
             AskWhetherToGoOn(DescribeFailedConversion(song.track, song.error), "Conversion error", Missed::AsMedia);
+        TellWhereCanceled(song.track.path);
         return answer == Added::StopAll ? LTaskResult::Cancelled : LTaskResult::Done;
     });
 }
@@ -598,9 +604,9 @@ public:
     void TellChanged(LPerson& person) const
     {
         if (!m_changed.empty() && person.IsThere())
-            person.Ask({.text = LFormat("These files were added before, and have changed since:\n\n%s\n\nThe disc gets "
-                                        "them as they are now, also in the place of the first ones. If you want both, "
-                                        "they need folders of their own on the hard drive.",
+            person.Ask({.text = LFormat("These files were added before, and have changed since:\n\n%s\n\nThe disc can "
+                                        "only get them as they are now. If you want both, they need folders of their "
+                                        "own on the hard drive.",
                             Shorten(m_changed)),
                 .caption = "Files Have Changed",
                 .kind = LQuestion::Kind::Warning});

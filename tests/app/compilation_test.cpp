@@ -914,7 +914,7 @@ TEST_F(ShownCompilation, TellsOnceThatAFolderHasNoSongs)
     Drop({folder / "album"});
     EXPECT_EQ(platform::Application::shared().modalWindow(), nullptr) << "covers aren't mentioned";
     EXPECT_THAT(Column(0), ElementsAre("song"));
-    for (const char* name : {"a", "b", "c", "d", "e", "f"})
+    for (const char* name : {"a", "b", "c", "d", "e", "f", "g"})
         Make(std::string("wedding/photos/") + name + ".jpg");
     Make("wedding/music/waltz.mp3");
     Drop({folder / "wedding"}, {"OK"});
@@ -1192,16 +1192,17 @@ TEST_F(ShownCompilation, AsksBeforeItRemovesFilesUntilItIsToldNotTo)
     EXPECT_EQ(remove_first([](platform::Window& box) { Press(box, "Remove"); }), 4);
     EXPECT_EQ(remove_first([](platform::Window& box) { desktop::pressKey(box, platform::kKeyEscape); }), 4);
     EXPECT_EQ(remove_first([](platform::Window& box) { desktop::pressKey(box, platform::kKeyReturn); }), 3);
-    EXPECT_EQ(remove_first([](platform::Window& box) {
-        const platform::Button& never_again = *FindButton(box.contentView(), "Do not show this again");
-        desktop::click(box,
-            never_again.toWindow(platform::Point{8, never_again.bounds().height / 2})); // it is wider than its text
-        Press(box, "No");
-    }),
-        3);
-    EXPECT_EQ(remove_first({}), 2);
+    for (const auto& [button, left] : {std::pair("No", 3u), {"Remove", 2u}}) // "No" isn't for ever, and no "Remove"
+        EXPECT_EQ(remove_first([button](platform::Window& box) {
+            const platform::Button& never_again = *FindButton(box.contentView(), "Do not show this again");
+            desktop::click(box,
+                never_again.toWindow(platform::Point{8, never_again.bounds().height / 2})); // it is wider than its text
+            Press(box, button);
+        }),
+            left);
+    EXPECT_EQ(remove_first({}), 1);
     window.OnCommand(kToolsTab, 0);
-    EXPECT_EQ(remove_first({}), 2) << "nobody sees the files there";
+    EXPECT_EQ(remove_first({}), 1) << "nobody sees the files there";
 }
 
 TEST_F(ShownCompilation, KeepsTheFoldersBehindTheFilesThatAHeldKeyRemoves)

@@ -15,6 +15,16 @@ static LMessageBox::Style StyleOf(LQuestion::Kind kind)
                                               : LMessageBox::Style::Information;
 }
 
+// Of a box that was closed without any button.
+static int AnswerByClosing(const LQuestion& question)
+{
+    if (question.if_closed >= 0)
+        return question.if_closed;
+    // That is what "Cancel" means, or else the second button.
+    const auto cancel = std::ranges::find(question.buttons, "Cancel");
+    return cancel == question.buttons.end() ? 1 : int(cancel - question.buttons.begin());
+}
+
 int LPersonAtWindow::Ask(const LQuestion& question)
 {
     if (question.never_again && *question.never_again)
@@ -31,16 +41,13 @@ int LPersonAtWindow::Ask(const LQuestion& question)
     if (question.never_again)
         box.suppressionTitle = question.never_again_text;
 
-    const int answer = box.Run();
+    const int pressed = box.Run();
+    const int answer = box.wasAnswered ? order[pressed - 1] : AnswerByClosing(question);
+    // Who has answered "No" doesn't want a "Yes" from now on.
+    const bool is_usual_answer = question.buttons.size() < 2 || answer == question.if_nobody;
     if (question.never_again)
-        *question.never_again = box.suppressed;
-    if (box.wasAnswered)
-        return order[answer - 1];
-    if (question.if_closed >= 0)
-        return question.if_closed;
-    // That is what "Cancel" means, or else the second button.
-    const auto cancel = std::ranges::find(question.buttons, "Cancel");
-    return cancel == question.buttons.end() ? 1 : int(cancel - question.buttons.begin());
+        *question.never_again = box.suppressed && is_usual_answer;
+    return answer;
 }
 
 LTaskResult LPersonAtWindow::Watch(const LLongTask& task)
