@@ -13,6 +13,7 @@
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
 #include "foundation/texts/text_utilities.h"
+#include "image/files/image_file_type.h"
 #include "platform/base/volumes.h"
 #include "platform/ui/item_view.h"
 #include "windows/content_view.h"
@@ -100,9 +101,9 @@ static bool BelongsToOneOf(const std::vector<std::string>& media, const std::str
     const auto has_name = [&file](const std::string& path) {
         return file.starts_with(path) && file[path.size()] != '/' && !isdigit(uint8_t(file[path.size()]));
     };
-    const LFileKind kind = LGetFileKind(file);
-    return kind == LFileKind::DvdTables || file.find("/BDMV/") != file.npos ||
-           (kind != LFileKind::Picture && std::ranges::any_of(media, has_name));
+    const bool is_photo = ImageFileTypeFromPath(file) != ImageFileType::Unknown; // phones film a moment with each
+    return LGetFileKind(file) == LFileKind::DvdTables || file.find("/BDMV/") != file.npos ||
+           (!is_photo && std::ranges::any_of(media, has_name));
 }
 
 static bool IsSongOrFilm(const std::string& path)

@@ -603,13 +603,14 @@ public:
 
     void TellChanged(LPerson& person) const
     {
-        if (!m_changed.empty() && person.IsThere())
-            person.Ask({.text = LFormat("These files were added before, and have changed since:\n\n%s\n\nThe disc can "
-                                        "only get them as they are now. If you want both, they need folders of their "
-                                        "own on the hard drive.",
-                            Shorten(m_changed)),
-                .caption = "Files Have Changed",
-                .kind = LQuestion::Kind::Warning});
+        if (m_changed.empty())
+            return;
+        const std::string text = LFormat("These files were added before, and have changed since:\n\n%s\n\nThe disc can "
+                                         "only get them as they are now. If you want both, they need folders of their "
+                                         "own on the hard drive.",
+            Shorten(m_changed));
+        person.Ask(
+            {.text = text, .caption = "Files Have Changed", .for_script = text, .kind = LQuestion::Kind::Warning});
     }
 
 private:

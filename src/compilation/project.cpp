@@ -256,7 +256,8 @@ void ReadProjectFolder(LTaskProgress& progress, const LXmlNode& element, Compila
                 files.missing.push_back(item.path);
                 continue;
             }
-            if (uint64_t(LStringToInt64(child->GetAttribute("size"))) > item.size && IsEmptyDump(item.path)) {
+            const bool is_smaller = item.size < uint64_t(LStringToInt64(child->GetAttribute("size")));
+            if (is_smaller && (IsEmptyDump(item.path) || (item.size == 0 && HasAlwaysContent(item.path)))) {
                 files.emptied.push_back(item.path);
                 continue;
             }

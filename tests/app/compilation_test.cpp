@@ -688,7 +688,7 @@ TEST_F(ShownCompilation, SaysNothingToWhoDropsFilmsWithWhatBelongsToThem)
 
     Make("wedding/wedding.mpg");
     for (int i = 0; i < 9; i++)
-        Make("wedding/wedding-" + std::to_string(i) + ".jpg");
+        Make("wedding/wedding-" + std::to_string(i) + (i % 2 ? ".jpg" : ".HEIC"));
     Drop({folder / "wedding"}, {"OK"}); // these photos are missed
 }
 

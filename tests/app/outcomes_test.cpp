@@ -599,6 +599,11 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
                    "<File size='900'>$PWD/shop.sql</File></OrvelleProject>\" >a.ovp;",
         .arguments = DRIVE "-load a.ovp -erase -burn",
         .status = 1, .words = {"shop.sql: this file is empty now"}},
+    Case{.name = "NorForPhotosThatAPowerCutHasEmptied", FULL,
+        .prepare = "touch sea.jpg; echo \"<OrvelleProject type='7'><File>$PWD/photos/letter.txt</File>"
+                   "<File size='900'>$PWD/sea.jpg</File></OrvelleProject>\" >a.ovp;",
+        .arguments = DRIVE "-load a.ovp -erase -burn",
+        .status = 1, .words = {"sea.jpg: this file is empty now"}},
     Case{.name = "NorForPhotosBesideAProjectOfSongs", FULL,
         .prepare = SONGS_PROJECT,
         .arguments = DRIVE "-load songs.ovp -file photos -erase -burn",

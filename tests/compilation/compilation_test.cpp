@@ -661,6 +661,9 @@ TEST(Compilation, TellsWhenTheNextCardsPhotosTakeThePlaceOfTheFirst)
     std::ofstream(photo) << "a photo of another card";
     ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "import"}}), LTaskResult::Done);
     EXPECT_THAT(person.read, AllOf(HasSubstr("have changed since:\n\n" + photo), Not(HasSubstr(other))));
+    LNobody opened_with_the_file_manager;
+    ASSERT_EQ(AddFiles(opened_with_the_file_manager, compilation, {.paths = {photo}}), LTaskResult::Done);
+    EXPECT_THAT(opened_with_the_file_manager.missing, ElementsAre(HasSubstr(photo)));
 }
 
 TEST(Compilation, EachFileThatCameLaterIsNamedOnceAndInOrder)
