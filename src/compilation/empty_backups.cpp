@@ -4,7 +4,6 @@
 
 #include "compilation/absent_disks.h"
 #include "foundation/files/file.h"
-#include "foundation/files/file_kind.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
@@ -46,16 +45,6 @@ bool IsEmptyDump(const std::string& path)
         ".sql", ".dump", ".bak", ".json", ".xml", ".tar", ".tgz", ".gz", ".bz2", ".xz", ".zst", ".zip", ".7z", ".gpg"};
     const std::string extension = LStrToLower(LGetFileExtension(path));
     return std::ranges::find(kExtensions, extension) != std::end(kExtensions) && HoldsNothing(path);
-}
-
-bool HasAlwaysContent(const std::string& path)
-{
-    using enum LFileKind;
-    constexpr std::string_view kOthers[] = {".jpeg", ".heic", ".tif", ".tiff", ".dng", ".cr2", ".cr3", ".nef", ".arw",
-        ".pdf", ".odt", ".ods", ".odp", ".doc", ".docx", ".xls", ".xlsx", ".ppt", ".pptx"};
-    const LFileKind kind = LGetFileKind(path);
-    return kind == Picture || kind == Song || kind == Film ||
-           std::ranges::find(kOthers, LStrToLower(LGetFileExtension(path))) != std::end(kOthers);
 }
 
 namespace {

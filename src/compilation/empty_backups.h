@@ -8,10 +8,6 @@ bool HoldsNothing(const std::string& path);
 // An export or an archive, too. They are never empty by intention.
 bool IsEmptyDump(const std::string& path);
 
-// Photos, songs, films and what office programs write. A computer that loses its power soon after they were copied has
-// their names without their content.
-bool HasAlwaysContent(const std::string& path);
-
 // Why a folder or a dump that a script has named would leave a backup without what belongs there. "": it may be as it
 // is.
 std::string FindReasonAgainstEmpty(const std::string& path);

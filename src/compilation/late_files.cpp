@@ -3,6 +3,7 @@
 #include "compilation/disc_types.h"
 #include "compilation/file_to_add.h"
 #include "discrec/filesystems/item_names.h"
+#include "foundation/files/file_kind.h"
 #include "foundation/files/folder_iterator.h"
 #include "foundation/files/paths.h"
 #include "foundation/system/unattended.h"
@@ -145,7 +146,8 @@ std::vector<std::string> TakeFilesAsTheyAre(LPerson& person, const DiscContent& 
         LFileSystemNode& file = *listed[i];
         const FileToAdd& now = files[i];
         const bool is_same = now.size == file.Size() && file.Listed().HasTime(now.listed.changed, true);
-        if (!now.has_content || is_same || IsNeverEditedSince(now, file.Listed()))
+        const bool is_emptied = now.size == 0 && LHasAlwaysContent(now.path); // the burn tells
+        if (!now.has_content || is_same || is_emptied || IsNeverEditedSince(now, file.Listed()))
             continue;
         if (now.size > file.Size())
             grown.push_back(now.path);

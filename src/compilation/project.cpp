@@ -15,6 +15,7 @@
 #include "discrec/drives/drive_list.h"
 #include "discrec/drives/drive_question.h"
 #include "foundation/files/file_locks.h"
+#include "foundation/files/file_kind.h"
 #include "foundation/files/folder_iterator.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
@@ -257,7 +258,7 @@ void ReadProjectFolder(LTaskProgress& progress, const LXmlNode& element, Compila
                 continue;
             }
             const bool is_smaller = item.size < uint64_t(LStringToInt64(child->GetAttribute("size")));
-            if (is_smaller && (IsEmptyDump(item.path) || (item.size == 0 && HasAlwaysContent(item.path)))) {
+            if (is_smaller && (IsEmptyDump(item.path) || (item.size == 0 && LHasAlwaysContent(item.path)))) {
                 files.emptied.push_back(item.path);
                 continue;
             }

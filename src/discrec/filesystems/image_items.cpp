@@ -2,6 +2,7 @@
 
 #include "discrec/filesystems/dvd_video_folder.h"
 #include "discrec/filesystems/source_file.h"
+#include "foundation/files/file_kind.h"
 #include "foundation/files/file_state.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/format.h"
@@ -75,6 +76,8 @@ private:
             reason = kHidesSize;
         else if (HasAnotherInItsPlace(item, status))
             reason = kAnotherFile;
+        else if (status.st_size == 0 && item.size > 0 && LHasAlwaysContent(path))
+            reason = "this file is empty now. What wrote it may have failed";
         else if (const int error = status.st_size > 0 ? FindFaultOfFolder(path) : 0)
             reason = strerror(error);
         if (reason) {

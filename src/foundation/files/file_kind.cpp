@@ -80,3 +80,12 @@ std::string LGetFilePatterns(LFileKind kind)
                 patterns += c == '.' ? "*." : c == ' ' ? "," : std::string(1, c);
     return patterns;
 }
+
+bool LHasAlwaysContent(std::string_view path)
+{
+    constexpr std::string_view kOthers[] = {".jpeg", ".heic", ".tif", ".tiff", ".dng", ".cr2", ".cr3", ".nef", ".arw",
+        ".pdf", ".odt", ".ods", ".odp", ".doc", ".docx", ".xls", ".xlsx", ".ppt", ".pptx"};
+    const LFileKind kind = LGetFileKind(path);
+    return kind == Picture || kind == Song || kind == Film ||
+           std::ranges::find(kOthers, LStrToLower(LGetFileExtension(path))) != std::end(kOthers);
+}

@@ -24,3 +24,7 @@ LFileKind LGetFileKind(std::string_view path);
 
 // "*.iso,*.img", as file panels want them.
 std::string LGetFilePatterns(LFileKind kind);
+
+// Photos, songs, films and what office programs write. A computer that loses its power soon after they were copied has
+// their names without their content.
+bool LHasAlwaysContent(std::string_view path);

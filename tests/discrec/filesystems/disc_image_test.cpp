@@ -225,6 +225,22 @@ TEST(DiscImage, FillsADiscToItsLastSector)
     }
 }
 
+// As a full disk leaves them, or a power cut. Logs begin anew.
+TEST(DiscImage, TellsOfPhotosThatAreEmptyNow)
+{
+    SourceTree source;
+    for (const char* name : {"sea.jpg", "log"})
+        source.WriteFile(name, "content");
+    const LAbstractFileSystem& files = source.Compilation();
+    for (const char* name : {"sea.jpg", "log"})
+        std::filesystem::resize_file(source / name, 0);
+    LNullTaskProgress progress;
+    DiscImageNotes notes;
+    DiscImage image;
+    image.Plan(progress, files, {.disc_type = kDataDvd}, notes);
+    EXPECT_THAT(notes, ElementsAre(HasSubstr("sea.jpg\" cannot be read: this file is empty now")));
+}
+
 TEST(DiscImage, TellsOfFilesThatChangeAndKeepsTheOthersInPlace)
 {
     SourceTree source;
