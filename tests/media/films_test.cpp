@@ -389,6 +389,26 @@ TEST(Films, OfPhonesStandUpright)
     }
 }
 
+TEST(Films, OfPhonesStandUprightWhenTheyAreMirrored)
+{
+    const FilmMaker maker;
+    maker.Make("a.mp4", std::string(kH264) + "-an", 1);
+    std::ifstream file(maker / "a.mp4", std::ios::binary);
+    const std::string film(std::istreambuf_iterator<char>(file), {});
+    const size_t matrix = film.find("tkhd") + 44;
+    ASSERT_EQ(film.substr(matrix, 4), std::string("\0\1\0\0", 4));
+    for (const auto& [place, shown] : {std::pair(0, "a.mp4"), {16, "a.mp4 -vf hflip,vflip"}}) {
+        std::string mirrored = film;
+        mirrored.replace(matrix + place, 4, std::string("\xff\xff\0\0", 4));
+        std::ofstream(maker / "mirrored.mp4") << mirrored;
+        const std::vector<Picture> pictures = ReadPictures(Open(maker / "mirrored.mp4"));
+        ASSERT_EQ(pictures.size(), 25u);
+        const std::vector<std::string> expected = PicturesOfFFmpeg(maker, {shown, ""}, pictures[0].bytes.size());
+        ASSERT_EQ(expected.size(), 25u);
+        EXPECT_TRUE(pictures[7].bytes == expected[7]) << shown;
+    }
+}
+
 TEST(Films, OfJoinedRecordingsAreAsLongAsAll)
 {
     const FilmMaker maker;

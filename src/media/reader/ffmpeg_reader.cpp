@@ -212,11 +212,17 @@ bool FFmpegReader::IsProtected() const
 
 int FFmpegReader::GetRotation() const
 {
-    const uint8_t* matrix =
+    const uint8_t* const told =
         m_video ? FFmpeg().av_stream_get_side_data(m_video, AV_PKT_DATA_DISPLAYMATRIX, nullptr) : nullptr;
-    if (!matrix)
+    if (!told)
         return 0;
-    const double angle = FFmpeg().av_display_rotation_get(reinterpret_cast<const int32_t*>(matrix));
+    std::array<int32_t, 9> matrix;
+    std::memcpy(matrix.data(), told, sizeof matrix);
+    // People who film themselves may have a mirror image. It tells no angle, and is upright without the mirror, too.
+    if (double(matrix[0]) * matrix[4] < double(matrix[1]) * matrix[3])
+        for (const size_t across : {0, 3})
+            matrix[across] = -matrix[across];
+    const double angle = FFmpeg().av_display_rotation_get(matrix.data());
     const int turned = std::isnan(angle) ? 0 : (360 - int(std::lround(angle))) % 360;
     return turned % 90 == 0 ? turned : 0;
 }

@@ -147,13 +147,13 @@ bool DiscWriter::waitUntilIdle(Drive& drive, int64_t blockCount, const std::vect
     using Clock = std::chrono::steady_clock;
     auto measured_at = Clock::now();
     int64_t done = 0, measured_blocks = 0;
-    bool told_to_cancel = false;
+    bool is_stopped = false;
 
     burn_progress progress = {};
     while (burn_drive_get_status(drive.handle(), &progress) != BURN_DRIVE_IDLE) {
-        if (isCancelled() && blockCount && !told_to_cancel) {
-            burn_drive_cancel(drive.handle());
-            told_to_cancel = true;
+        if (isCancelled() && blockCount) {
+            burn_drive_cancel(drive.handle()); // each time: libburn forgets it when it begins only then
+            is_stopped = true;
         }
         {
             std::lock_guard guard(m_lock);
@@ -182,7 +182,7 @@ bool DiscWriter::waitUntilIdle(Drive& drive, int64_t blockCount, const std::vect
     // A drive that is lost counts as idle at once. libburn's thread still works with it, and tells nobody when it ends.
     if (burn_disc_get_status(drive.handle()) == BURN_DISC_UNGRABBED)
         std::this_thread::sleep_for(kThreadOfLostDrive);
-    return !told_to_cancel && burn_drive_wrote_well(drive.handle());
+    return !is_stopped && burn_drive_wrote_well(drive.handle());
 }
 
 // A BD-RE or DVD-RAM comes unformatted from the shop.
@@ -293,6 +293,8 @@ bool DiscWriter::writeDisc(Drive& drive, int64_t blockCount, ReadNext read, cons
         }
         return false;
     }
+    if (isCancelled()) // the disc is untouched still
+        return false;
     burn_disc_write(options.get(), disc.get());
     if (waitUntilIdle(drive, blockCount) && !m_source_failed)
         return beginning.write(drive.handle());

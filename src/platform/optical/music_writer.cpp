@@ -99,6 +99,8 @@ bool DiscWriter::writeTracks(Drive& drive, MusicDisc& music, const ReadNext& rea
     if (!chooseWriteType(options.get(), disc.get(), music, m_result.reason))
         return false;
     burn_write_opts_set_force(options.get(), settings.overburn); // after the choice of the way to write
+    if (isCancelled())                                           // the disc is untouched still
+        return false;
     burn_disc_write(options.get(), disc.get());
     return waitUntilIdle(drive, block_count, starts) && !m_source_failed;
 }

@@ -351,7 +351,11 @@ TEST(DiscWriter, CanBeCancelledAndLeavesTheDriveFree)
     EXPECT_EQ(writer.result().how, WriteResult::cancelled);
 
     burner.Insert("type dvd+r");
-    EXPECT_EQ(Write(100).how, WriteResult::succeeded);
+    DiscWriter hasty(kDevice);
+    hasty.write(1000, Counting(), {});
+    hasty.cancel(); // libburn forgets it while it prepares the drive
+    EXPECT_EQ(hasty.result().how, WriteResult::cancelled);
+    EXPECT_EQ(Write(100).how, WriteResult::succeeded) << "the disc is still blank";
 }
 
 TEST_P(ErasingOn, LeavesABlankDisc)
