@@ -147,7 +147,7 @@ LTaskResult Adding::AddPath(LTaskProgress& progress, const FileToAdd& item, LFil
     const bool is_out_of_reach = item.error || !item.withheld.empty();
     if (is_out_of_reach) {
         LeaveOut(LFormat("%s: %s", item.path, FindReasonNotToRead(item)));
-        m_compilation.NoteToldMissing(item.path);
+        m_compilation.NoteToldMissing(item.path, item.touched);
     }
     if (is_out_of_reach || !item.has_content)
         return LTaskResult::Done;

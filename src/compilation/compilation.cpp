@@ -1,7 +1,6 @@
 #include "compilation/compilation.h"
 
 #include "compilation/disc_settings.h"
-#include "foundation/files/file_state.h"
 #include "foundation/files/paths.h"
 
 #include <utility>
@@ -95,11 +94,6 @@ void Compilation::RemoveFile(LFileSystemNode& file)
     NoteNotMissed(file.SourcePath());
     NoteRemovedWith(file);
     file.Parent()->RemoveChild(&file);
-}
-
-void Compilation::NoteToldMissing(const std::string& path)
-{
-    m_told_missing.insert_or_assign(path, FileState(path).touched);
 }
 
 void Compilation::FollowRenamedFolder(const std::string& old_path, const std::string& path)

@@ -80,7 +80,7 @@ public:
     // When each was touched of which a person has read that it isn't there. It is missed again once it has changed, or
     // with the next disc.
     const std::map<std::string, time_t>& ToldMissing() const { return m_told_missing; }
-    void NoteToldMissing(const std::string& path);
+    void NoteToldMissing(const std::string& path, time_t touched) { m_told_missing.insert_or_assign(path, touched); }
 
     // Files that a disc of songs or films had no use for. A data disc made of it misses them until they are added.
     const std::set<std::string>& Unplayed() const { return m_unplayed; }

@@ -93,7 +93,7 @@ bool AcceptsFoldersAsListed(LPerson& person, Compilation& compilation)
             std::set<std::string> found;
             const auto is_told = [&](const std::string& path) {
                 const auto known = told.find(path);
-                return known != told.end() && FileState(path).touched == known->second;
+                return known != told.end() && ExamineFile(path, false).touched == known->second;
             };
             const auto look_at = [&](const std::string& path) {
                 if (!IsHidden(LGetFileNameFromPath(path)) && !listed.contains(path) && ComesWithItsFolder(path) &&
@@ -108,14 +108,20 @@ bool AcceptsFoldersAsListed(LPerson& person, Compilation& compilation)
                     look_at(file.Path());
             }
             LeaveOutWhatIsListedInOtherLetters(found, listed);
-            return std::vector(found.begin(), found.end());
+            std::vector<FileToAdd> files;
+            for (const std::string& path : found)
+                files.push_back(ExamineFile(path, false));
+            return files;
         });
     if (!late)
         return false;
     if (late->empty())
         return true;
+    std::vector<std::string> names;
+    for (const FileToAdd& file : *late)
+        names.push_back(file.path);
     if (!person.IsThere()) { // a project lists what it lists: its disc is no failure
-        LTellUnattended("These files lie in the folders of the disc, but aren't on its list:", Shorten(*late));
+        LTellUnattended("These files lie in the folders of the disc, but aren't on its list:", Shorten(names));
         return true;
     }
     constexpr int kBurn = 0, kCancel = 1;
@@ -123,14 +129,14 @@ bool AcceptsFoldersAsListed(LPerson& person, Compilation& compilation)
             {.text = LFormat("You have added these files or their folders, but they aren't on the list:\n\n%s"
                              "\n\nDo you want to burn the disc without them? Otherwise add them. If their folder "
                              "is on the list, drop them on its name there, or select it first.",
-                 Shorten(*late)),
+                 Shorten(names)),
                 .caption = "Files Are Missing",
                 .buttons = {"Burn", "Cancel"},
                 .by_return = kCancel,
                 .kind = LQuestion::Kind::Warning}) != kBurn)
         return false;
-    for (const std::string& path : *late)
-        compilation.NoteToldMissing(path);
+    for (const FileToAdd& file : *late)
+        compilation.NoteToldMissing(file.path, file.touched);
     return true;
 }
 
