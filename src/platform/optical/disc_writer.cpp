@@ -113,7 +113,8 @@ void DiscWriter::start(std::function<bool(Drive&)> work)
                 drive = std::make_unique<Drive>(m_device);
             }
             const bool isOther = drive->infos && m_isOther && m_isOther();
-            const bool done = drive->infos && !isOther && work(*drive);
+            // Drives take seconds until they are ready. Whoever has seen meanwhile that it is the wrong disc keeps it.
+            const bool done = drive->infos && !isOther && !isCancelled() && work(*drive);
             if (done)
                 m_result.how = WriteResult::succeeded;
             else if (isCancelled() && !m_source_failed)

@@ -374,6 +374,19 @@ TEST_P(ErasingOn, LeavesABlankDisc)
 INSTANTIATE_TEST_SUITE_P(Discs, ErasingOn,
     testing::Values("cd-rw", "dvd-rw", "dvd-rw-overwrite\nformatted-to 320", "dvd+rw", "dvd-ram", "bd-re"));
 
+TEST(DiscWriter, ErasesNothingOnceItIsCancelled)
+{
+    SimulatedBurner burner;
+    burner.Insert("type cd-rw");
+    ASSERT_EQ(Write(100).how, WriteResult::succeeded);
+    const std::string disc = burner.DiscText();
+    DiscWriter eraser(kDevice);
+    eraser.erase(false);
+    eraser.cancel(); // while the drive still prepares
+    EXPECT_EQ(eraser.result().how, WriteResult::cancelled);
+    EXPECT_EQ(burner.DiscText(), disc);
+}
+
 TEST(DiscWriter, NeverErasesADiscThatCanBeWrittenOnce)
 {
     for (const char* disc : {"type cd-r\ncapacity 4096\n", "type dvd+r\ncapacity 4096\n"}) {
