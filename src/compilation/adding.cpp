@@ -713,13 +713,16 @@ static LTaskResult ReopenTrack(LTaskProgress& progress, Compilation& compilation
 {
     LAudioCDTrack track = compilation->tracks[row];
     LSoundSource source;
-    LTaskResult result = LRunThreaded(progress, [&](LTaskProgress& task) {
+    LListeningProgress listening(progress);
+    LTaskResult result = LRunThreaded(listening, [&](LTaskProgress& task) {
         if (!track.has_own_texts)
             ReadFacts(track); // its tags may have been corrected
-        return LOpenAudioFileSource(source, track.path, task, true, track.raw_format);
+        return LOpenAudioFileSource(source, track.path, task, false, track.raw_format);
     });
     if (result != LTaskResult::Done)
         return result;
+    if (!listening.reason.empty()) // its end is missing
+        progress.ShowError(listening.reason);
     const FileToAdd song = ExamineFile(track.path);
     track.size = song.size;
     track.listed = song.listed;

@@ -15,6 +15,7 @@
 #include "support/film.h"
 #include "support/share.h"
 #include "support/small_volume.h"
+#include "support/recording_progress.h"
 #include "support/temporary_folder.h"
 
 #include <atomic>
@@ -275,6 +276,24 @@ TEST(Compilation, ChaptersStayWhileTheirFilmIsMadeAnew)
         EXPECT_EQ(compilation->films[0].duration, seconds * 1000);
         EXPECT_THAT(compilation->films[0].chapters.GetTimes(), ElementsAre(0, 5'000, 10'000, 15'000));
     }
+}
+
+// An editor may break off while it saves.
+TEST(Compilation, ASongWhoseEndIsMissingNowIsTold)
+{
+    const TemporaryFolder folder;
+    const std::string song = folder / "song.wav";
+    OutputOf("sox -n -r 44100 -c 2 " + song + " synth 8 sine");
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kAudioCd));
+    ASSERT_EQ(AddFiles(script, compilation, {.paths = {song}}), LTaskResult::Done);
+    RecordingProgress progress;
+    EXPECT_EQ(ReopenRow(progress, compilation, 0), LTaskResult::Done);
+    EXPECT_THAT(progress.Errors(), IsEmpty());
+    std::filesystem::resize_file(song, std::filesystem::file_size(song) / 4);
+    EXPECT_EQ(ReopenRow(progress, compilation, 0), LTaskResult::Done);
+    EXPECT_THAT(progress.Errors(), ElementsAre(HasSubstr("isn't complete")));
 }
 
 // Projects tell the frames of chapters. Those of the first two are exactly two seconds apart, which is too close.
