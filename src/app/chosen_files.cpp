@@ -23,7 +23,6 @@
 #include <algorithm>
 #include <functional>
 #include <optional>
-#include <set>
 
 using namespace std::string_literals;
 
@@ -116,8 +115,6 @@ static bool IsSongOrFilm(const std::string& path)
 // Of folders. Data discs take everything.
 void MainDialog::TellWhatSuited(const std::vector<std::string>& paths, size_t rows_before)
 {
-    constexpr size_t kBesideAnAlbum = 5; // covers, texts and lists; others keep the pages of its booklet
-    const size_t beside_each = IsFamily(DiscFamily::Audio) ? 2 : 0;
     const size_t rows = m_compilation->RowCount(); // fewer on another kind of disc that the person has changed to
     if (IsFamily(DiscFamily::Data) || rows < rows_before || std::ranges::none_of(paths, LIsFolder))
         return;
@@ -125,23 +122,15 @@ void MainDialog::TellWhatSuited(const std::vector<std::string>& paths, size_t ro
     if (taken == 0 && m_has_missing_files) // the person knows why
         return;
     std::vector<std::string> media = SourcePaths(m_compilation.Content());
-    std::set<std::string> albums;
-    for (std::string& path : media) {
-        albums.insert(LGetFolderFromPath(path) + "/");
+    for (std::string& path : media)
         path.resize(path.size() - LGetFileExtension(path).size());
-    }
-    size_t left = 0, left_elsewhere = 0; // as in a folder of photos that lies beside one of songs
-    for (const std::string& file : m_compilation.Unplayed()) {
-        const bool is_chosen =
-            std::ranges::any_of(paths, [&](const std::string& path) { return file.starts_with(path + "/"); });
+    const size_t left = std::ranges::count_if(m_compilation.Unplayed(), [&](const std::string& file) {
         const bool is_told = m_has_missing_files && IsSongOrFilm(file);
-        if (!is_chosen || is_told || BelongsToOneOf(media, file))
-            continue;
-        left++;
-        left_elsewhere +=
-            std::ranges::none_of(albums, [&file](const std::string& album) { return file.starts_with(album); });
-    }
-    if (taken > 0 && left <= beside_each * taken + kBesideAnAlbum && left_elsewhere <= taken + kBesideAnAlbum)
+        return !is_told && !BelongsToOneOf(media, file) &&
+               std::ranges::any_of(paths, [&](const std::string& path) { return file.starts_with(path + "/"); });
+    });
+    constexpr size_t kBesideAnAlbum = 5; // covers, texts and lists; others keep the pages of its booklet, too
+    if (taken > 0 && left <= kBesideAnAlbum + (IsFamily(DiscFamily::Audio) ? taken : 0))
         return;
     const char* const suits =
         IsFamily(DiscFamily::Audio) ? "A music disc only takes what can be heard" : "A film disc only takes films";
