@@ -136,8 +136,10 @@ private:
 
 void Adding::TellWhereCanceled(const std::string& path)
 {
-    if (std::exchange(m_is_canceled, false) && !IsChosenAlone(path))
-        LeaveOut(LFormat("%s: canceled here. Neither this nor what follows it was added.", path));
+    const bool is_alone = m_job.paths.size() == 1 && m_job.paths[0] == path;
+    if (std::exchange(m_is_canceled, false) && !is_alone) // first: a long list isn't shown to its end
+        m_left_out.insert(
+            m_left_out.begin(), LFormat("%s: canceled here. Neither this nor what follows it was added.", path));
 }
 
 LTaskResult Adding::AddPath(LTaskProgress& progress, const FileToAdd& item, LFileSystemNode* parent)

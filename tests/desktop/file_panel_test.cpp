@@ -290,6 +290,15 @@ TEST_F(FilePanels, TakeNoFolderWhoseNameIsTheBeginningOfWhatIsTyped)
     EXPECT_THAT(paths, ElementsAre(files / "two.txt"));
 }
 
+TEST_F(FilePanels, EnterTheFolderThatIsTypedOnTheWayToAFile)
+{
+    folder = files / "folder";
+    LStringListTemplate<char> paths;
+    In("Mixed", "..", "Return t w o period t x t Return");
+    EXPECT_TRUE(LBrowseForFilesOrFolders(window.ContentView(), paths, "Mixed", folder));
+    EXPECT_THAT(paths, ElementsAre(files / "two.txt"));
+}
+
 // What was dragged out of an archive may have the name of a file that is there.
 TEST_F(FilePanels, ChooseWhereReceivedFilesGoWithoutReplacingOthers)
 {

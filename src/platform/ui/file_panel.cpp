@@ -53,9 +53,27 @@ public:
 
     QStringList chosen() const { return m_selected.isEmpty() ? selectedFiles() : m_selected; }
 
-    void accept() override { m_selected.isEmpty() ? QFileDialog::accept() : done(Accepted); }
+    void accept() override
+    {
+        if (!goOn())
+            m_selected.isEmpty() ? QFileDialog::accept() : done(Accepted);
+    }
 
 private:
+    // Whoever types ".." or "Videos/" wants to see what is there. As a choice it would be all of it.
+    bool goOn()
+    {
+        auto* const field = findChild<QLineEdit*>("fileNameEdit");
+        const QString typed = field->text();
+        if (!field->hasFocus() || !(typed == ".." || typed.endsWith("/..") || typed.endsWith('/')) ||
+            !QFileInfo(directory(), typed).isDir())
+            return false;
+        setDirectory(directory().absoluteFilePath(typed));
+        field->clear();
+        m_selected.clear();
+        return true;
+    }
+
     void look()
     {
         const auto* const view = findChild<QAbstractItemView*>("listView"); // both have the same selection
