@@ -479,11 +479,11 @@ void CommandLineRun::RefuseToReplaceBackup(const CommandLine& line, bool has_old
 {
     const AbsentDisks absent(kAlsoByHand);
     for (const std::string& path : line.named) {
-        std::string reason = FindReasonAgainstEmpty(path);
-        if (const std::string disk = absent.FindReason(ExamineFile(path)); reason.empty() && !disk.empty())
-            reason = LFormat("%s: %s.", path, disk);
-        if (!reason.empty())
-            m_nobody.missing.push_back(std::move(reason));
+        const FileToAdd file = ExamineFile(path);
+        const std::string disk = absent.FindReason(file) + absent.FindReasonAbove(file); // one of them, if any
+        const std::string reason = FindReasonAgainstEmpty(path);
+        if (!reason.empty() || !disk.empty())
+            m_nobody.missing.push_back(reason.empty() ? LFormat("%s: %s.", path, disk) : reason);
     }
     if (line.named.size() == 1 && LGetFileKind(line.named.front()) == LFileKind::Project)
         m_nobody.missing.push_back(

@@ -409,6 +409,44 @@ TEST(Films, OfPhonesStandUprightWhenTheyAreMirrored)
     }
 }
 
+// Some programs leave all of a film in its file, and write only which pieces are to be played.
+static std::string WithPieceCutOut(std::string film, uint32_t from, uint32_t to, uint32_t end) // milliseconds
+{
+    constexpr size_t kEntry = 12;
+    for (size_t list = film.rfind("elst"); list != film.npos; list = film.rfind("elst", list - 1)) {
+        const auto number = [&film](size_t place) { return reinterpret_cast<uint8_t*>(&film[place]); };
+        const size_t first = list + 12;
+        const uint64_t scale = ReadBig32(number(film.find("mdhd", list) + 16));
+        const uint32_t start = ReadBig32(number(first + 4));
+        film.insert(first + kEntry, film.substr(first, kEntry));
+        WriteBig32(number(list + 8), 2);
+        WriteBig32(number(first), from);
+        WriteBig32(number(first + kEntry), end - to);
+        WriteBig32(number(first + kEntry + 4), uint32_t(start + to * scale / 1000));
+        for (const char* box : {"elst", "edts", "trak", "moov"}) {
+            const size_t size = film.rfind(box, list) - 4;
+            WriteBig32(number(size), ReadBig32(number(size)) + kEntry);
+        }
+    }
+    return film;
+}
+
+TEST(Films, GoOnBehindPiecesThatWereCutOut)
+{
+    const FilmMaker maker;
+    maker.Make("a.mp4", std::string(kH264) + "-g 25 -an", 8);
+    std::ifstream file(maker / "a.mp4", std::ios::binary);
+    std::ofstream(maker / "cut.mp4") << WithPieceCutOut({std::istreambuf_iterator<char>(file), {}}, 3000, 5400, 8000);
+    const std::vector<Picture> pictures = ReadPictures(Open(maker / "cut.mp4"));
+    ASSERT_EQ(pictures.size(), 140u);
+    const std::vector<std::string> expected = PicturesOfFFmpeg(maker, {"cut.mp4", ""}, pictures[0].bytes.size());
+    constexpr double kReordered = 80; // the first pictures behind a cut may come late, as with FFmpeg
+    for (const size_t i : {74, 75, 100, 139}) {
+        EXPECT_NEAR(double(pictures[i].time), double(i) * 40, kReordered);
+        EXPECT_TRUE(pictures[i].bytes == expected.at(i)) << i;
+    }
+}
+
 TEST(Films, OfJoinedRecordingsAreAsLongAsAll)
 {
     const FilmMaker maker;

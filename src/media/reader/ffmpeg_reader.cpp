@@ -335,8 +335,10 @@ FFmpegReader::Result FFmpegReader::ReadPacket(AVPacket& packet)
     DropDamagedTimes(packet, *stream);
     if (const auto time = ToMicroseconds(packet.dts != AV_NOPTS_VALUE ? packet.dts : packet.pts, stream->time_base)) {
         const int64_t duration = ToMicroseconds(packet.duration, stream->time_base).value_or(0);
-        const auto offset = m_clock.GetOffset({packet.stream_index, *time, duration, packet.pos});
-        m_reached = offset ? *time + *offset : m_reached;
+        const bool is_unseen = packet.flags & AV_PKT_FLAG_DISCARD;
+        const auto offset = is_unseen ? std::optional(m_clock.GetOffsetOfUnseen(packet.stream_index))
+                                      : m_clock.GetOffset({packet.stream_index, *time, duration, packet.pos});
+        m_reached = offset && !is_unseen ? *time + *offset : m_reached;
         const int64_t ticks = FFmpeg().av_rescale_q(offset.value_or(0), kMicroseconds, stream->time_base);
         packet.pts = offset && packet.pts != AV_NOPTS_VALUE ? packet.pts + ticks : AV_NOPTS_VALUE;
         packet.dts = offset && packet.dts != AV_NOPTS_VALUE ? packet.dts + ticks : AV_NOPTS_VALUE;

@@ -29,6 +29,12 @@ std::optional<int64_t> FilmClock::GetOffset(const Packet& packet)
     return offset;
 }
 
+int64_t FilmClock::GetOffsetOfUnseen(int stream) const
+{
+    const auto known = m_streams.find(stream);
+    return m_parts[known == m_streams.end() ? FindPartAt(m_sought) : known->second.part].offset;
+}
+
 // All streams of a recording begin together. When several packets say otherwise, it is so.
 bool FilmClock::IsFarFromBegin(const Packet& packet)
 {

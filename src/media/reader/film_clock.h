@@ -36,6 +36,8 @@ public:
 
     // What to add to the packet's times. None when they are damaged: then it comes when it is its turn.
     std::optional<int64_t> GetOffset(const Packet& packet);
+    // The same for one that is only decoded, as between two pieces of a film that was cut. Its time tells nothing.
+    int64_t GetOffsetOfUnseen(int stream) const;
     void Seek(int64_t time); // the packets that follow come from there
 
     // Only what has been read is known, or what somebody knows from an earlier time.

@@ -75,7 +75,7 @@ bool FilmPackets::ReadUntilShown(LTaskProgress& progress)
 bool FilmPackets::HasCutInside() const
 {
     return m_has_begun && std::ranges::any_of(m_waiting, [&](const auto& packet) {
-        return packet->flags != 0 && packet->pts < m_waiting.back()->pts;
+        return packet != m_waiting.back() && packet->flags != 0 && packet->pts <= m_waiting.back()->pts;
     });
 }
 
