@@ -585,19 +585,16 @@ static void NoteUnplayed(Compilation& compilation, const std::vector<FileToAdd>&
 // entries get these.
 class FilesAddedBefore {
 public:
-    explicit FilesAddedBefore(const DiscContent& content)
+    explicit FilesAddedBefore(const Compilation& compilation) : m_changed_files(compilation.ChangedFiles())
     {
-        for (KnownFile& file : FindKnownFiles(content))
+        for (KnownFile& file : FindKnownFiles(compilation.Content()))
             m_known.emplace(file.path, std::move(file));
     }
 
     void FindChanged(const std::vector<FileToAdd>& items)
     {
         for (const FileToAdd& item : items) {
-            const auto known = m_known.find(item.path);
-            const bool has_same_size = known != m_known.end() && known->second.size == item.size;
-            if (known != m_known.end() &&
-                !(has_same_size && known->second.listed.HasTime(item.listed.changed, has_same_size)))
+            if (HasChanged(item))
                 m_changed.push_back(item.path);
             FindChanged(item.content);
         }
@@ -616,6 +613,17 @@ public:
     }
 
 private:
+    bool HasChanged(const FileToAdd& item) const
+    {
+        const auto known = m_known.find(item.path);
+        if (known == m_known.end())
+            return false;
+        const bool has_same_size = known->second.size == item.size;
+        const bool has_same_time = known->second.listed.HasTime(item.listed.changed, has_same_size);
+        return !has_same_size || !has_same_time || m_changed_files.contains(item.path);
+    }
+
+    const std::set<std::string> m_changed_files;
     std::map<std::string, KnownFile> m_known;
     std::vector<std::string> m_changed;
 };
@@ -626,7 +634,7 @@ LTaskResult AddFiles(LPerson& person, Compilation& compilation, const AddFilesJo
     if (!job.folder)
         job.folder = compilation->files.GetRoot();
     Adding adding(person, compilation, job);
-    FilesAddedBefore before(compilation.Content());
+    FilesAddedBefore before(compilation);
     const LTaskResult result = person.Watch(
         {.title = job.title, .run = [&](LTaskProgress& progress) {
              progress.SetText("Adding files...", 0);
@@ -749,8 +757,12 @@ static LTaskResult ReopenFilm(LTaskProgress& progress, Compilation& compilation,
 
 LTaskResult ReopenRow(LTaskProgress& progress, Compilation& compilation, size_t row)
 {
-    return compilation->Family() == DiscFamily::Audio ? ReopenTrack(progress, compilation, row)
-                                                      : ReopenFilm(progress, compilation, row);
+    const bool is_song = compilation->Family() == DiscFamily::Audio;
+    const LTaskResult result =
+        is_song ? ReopenTrack(progress, compilation, row) : ReopenFilm(progress, compilation, row);
+    if (result == LTaskResult::Done)
+        compilation.NoteChangedFile(is_song ? compilation->tracks[row].path : compilation->films[row].path);
+    return result;
 }
 
 bool HasFilmThatGoesOnIn(LTaskProgress& progress, const DiscContent& content, const std::string& dvd_file)

@@ -11,6 +11,7 @@ void Compilation::Replace(DiscContent content)
     m_not_missed.clear();
     m_unplayed.clear();
     m_told_missing.clear();
+    m_changed_files.clear();
     Tell(&CompilationWatcher::ContentReplaced);
 }
 

@@ -77,6 +77,10 @@ public:
     const std::set<std::string>& NotMissed() const { return m_not_missed; }
     void NoteNotMissed(const std::string& path) { m_not_missed.insert(path); }
 
+    // Songs and films that are others now, or were edited, since they came onto the list.
+    const std::set<std::string>& ChangedFiles() const { return m_changed_files; }
+    void NoteChangedFile(const std::string& path) { m_changed_files.insert(path); }
+
     // When each was touched of which a person has read that it isn't there. It is missed again once it has changed, or
     // with the next disc.
     const std::map<std::string, time_t>& ToldMissing() const { return m_told_missing; }
@@ -124,7 +128,7 @@ private:
 
     CompilationWatcher* m_watcher;
     DiscContent m_content;
-    std::set<std::string> m_not_missed, m_unplayed;
+    std::set<std::string> m_not_missed, m_unplayed, m_changed_files;
     std::map<std::string, time_t> m_told_missing;
     ProjectFile m_project;
     std::string m_project_settings; // see disc_settings.h

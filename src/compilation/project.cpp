@@ -75,6 +75,7 @@ struct ProjectFiles {
     std::vector<std::string> missing = {}; // of which nobody has told yet
     std::vector<std::string> emptied = {}; // the same: dumps that held something when the project was saved
     std::map<std::string, FolderOfProject> folders = {};
+    std::vector<std::string> changed = {}; // since the project was saved
 
     void NoteFound(const LXmlNode& entry, const std::string& path, uint64_t size, const LListedFile& listed)
     {
@@ -83,10 +84,11 @@ struct ProjectFiles {
         if (!saved)
             return;
         FolderOfProject& folder = folders[LGetFolderFromPath(path)];
-        if (size != uint64_t(LStringToInt64(entry.GetAttribute("size"))))
-            folder.others++;
-        else
-            (saved->HasTime(listed.changed, true) ? folder.same : folder.as_large)++;
+        const bool has_same_size = size == uint64_t(LStringToInt64(entry.GetAttribute("size")));
+        const bool is_same = has_same_size && saved->HasTime(listed.changed, true);
+        (is_same ? folder.same : has_same_size ? folder.as_large : folder.others)++;
+        if (!is_same)
+            changed.push_back(path);
         folder.sizes.insert(size);
         folder.file = *saved;
     }
@@ -871,6 +873,8 @@ LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::st
         ReadAlbumTexts(*root, next);
     const bool has_template = next->Family() != DiscFamily::Video || RestoreMenuTemplate(person, *root, next, files);
     compilation.Replace(next.Take());
+    for (const std::string& file : files.changed)
+        compilation.NoteChangedFile(file);
     for (LXmlChildIterator file(*root, "NotMissed"); file; ++file)
         compilation.NoteNotMissed(file->GetAttribute("path"));
     for (LXmlChildIterator file(*root, "Unplayed"); file; ++file)

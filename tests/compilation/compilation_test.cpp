@@ -294,6 +294,9 @@ TEST(Compilation, ASongWhoseEndIsMissingNowIsTold)
     std::filesystem::resize_file(song, std::filesystem::file_size(song) / 4);
     EXPECT_EQ(ReopenRow(progress, compilation, 0), LTaskResult::Done);
     EXPECT_THAT(progress.Errors(), ElementsAre(HasSubstr("isn't complete")));
+    Person person(0); // who doesn't see that the song in the list is another one
+    ASSERT_EQ(AddFiles(person, compilation, {.paths = {song}}), LTaskResult::Done);
+    EXPECT_THAT(person.read, HasSubstr("have changed since"));
 }
 
 // Projects tell the frames of chapters. Those of the first two are exactly two seconds apart, which is too close.
@@ -680,6 +683,13 @@ TEST(Compilation, TellsWhenTheNextCardsPhotosTakeThePlaceOfTheFirst)
     std::ofstream(photo) << "a photo of another card";
     ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "import"}}), LTaskResult::Done);
     EXPECT_THAT(person.read, AllOf(HasSubstr("have changed since:\n\n" + photo), Not(HasSubstr(other))));
+    // Who comes back next week believes the first photos to be in the project.
+    ASSERT_TRUE(SaveProject(person, compilation, folder / "cards.ovp"));
+    std::ofstream(other) << "another photo of the next card";
+    ASSERT_EQ(OpenProject(person, compilation, folder / "cards.ovp"), LTaskResult::Done);
+    ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "import"}}), LTaskResult::Done);
+    EXPECT_THAT(person.read, HasSubstr("have changed since:\n\n" + other));
+    std::ofstream(photo) << "once more";
     LNobody opened_with_the_file_manager;
     ASSERT_EQ(AddFiles(opened_with_the_file_manager, compilation, {.paths = {photo}}), LTaskResult::Done);
     EXPECT_THAT(opened_with_the_file_manager.missing, ElementsAre(HasSubstr(photo)));
