@@ -147,11 +147,14 @@ TEST_F(FilePanels, ChooseSeveral)
     EXPECT_TRUE(LBrowseForFiles(window.ContentView(), paths, "Pick", folder));
     EXPECT_THAT(paths, ElementsAre(files / "one.iso", files / "two.txt"));
 
-    // In the list, with the button: here a folder counts as a file does.
-    In("Mixed", "", "shift+Tab ctrl+a alt+o");
-    EXPECT_TRUE(LBrowseForFilesOrFolders(window.ContentView(), paths, "Mixed", folder));
-    EXPECT_THAT(
-        paths, UnorderedElementsAre(files / "one.iso", files / "two.txt", files / "three.iso", files / "folder"));
+    // In the list: here a folder counts as a file does.
+    for (const std::string key : {"alt+o", "Return"}) {
+        In("Mixed", "", "shift+Tab ctrl+a " + key);
+        EXPECT_TRUE(LBrowseForFilesOrFolders(window.ContentView(), paths, "Mixed", folder));
+        EXPECT_THAT(
+            paths, UnorderedElementsAre(files / "one.iso", files / "two.txt", files / "three.iso", files / "folder"));
+        paths.clear();
+    }
 }
 
 TEST_F(FilePanels, MoveNoFileThatTheMouseIsDraggedFrom)

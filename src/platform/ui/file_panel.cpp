@@ -47,11 +47,26 @@ public:
     {
         setOption(DontUseNativeDialog);
         for (auto* view : findChildren<QAbstractItemView*>())
-            if (view->objectName() == "listView" || view->objectName() == "treeView")
+            if (view->objectName() == "listView" || view->objectName() == "treeView") {
                 connect(view->selectionModel(), &QItemSelectionModel::selectionChanged, this, [this] { look(); });
+                view->installEventFilter(this);
+            }
+        // Else files of the same names would be chosen there.
+        connect(this, &QFileDialog::directoryEntered, this, [this] { findChild<QLineEdit*>("fileNameEdit")->clear(); });
     }
 
     QStringList chosen() const { return m_selected.isEmpty() ? selectedFiles() : m_selected; }
+
+    // Return would enter the first folder of several that are selected.
+    bool eventFilter(QObject* object, QEvent* event) override
+    {
+        const auto* const key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
+        const bool chooses = key && (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter);
+        if (!chooses || m_selected.size() < 2)
+            return QFileDialog::eventFilter(object, event);
+        done(Accepted);
+        return true;
+    }
 
     void accept() override
     {
