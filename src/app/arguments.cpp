@@ -108,6 +108,11 @@ bool AsksNothing(const std::vector<std::string>& arguments)
     return asks_nothing;
 }
 
+bool IsSong(const std::string& path)
+{
+    return LGetFileKind(path) == LFileKind::Song;
+}
+
 // These were dealt with when the program started, or will be by what is still to come.
 bool IsForTheStart(const std::string& option)
 {
@@ -502,7 +507,9 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
     // of the last backup.
     const bool is_of_last_type = !line.type && line.project.empty() && m_compilation->Family() != DiscFamily::Data;
     const bool has_older = line.erase || LFileExists(m_image_target);
-    const bool is_backup = std::ranges::any_of(line.named, LIsFolder) || (has_older && line.named.size() > 1);
+    const bool is_album = m_compilation->Family() == DiscFamily::Audio && std::ranges::all_of(line.named, IsSong);
+    const bool is_backup =
+        std::ranges::any_of(line.named, LIsFolder) || (has_older && line.named.size() > 1 && !is_album);
     if (is_unseen && is_of_last_type && is_backup)
         refuse("Without -type, this would be a disc of music or films, which leaves out other files. Name the type, "
                "such as -type datadvd, audio or videodvd.");

@@ -666,9 +666,9 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
                    "echo \"LABEL=a $PWD/disk ext4 noauto,user\" >$SIMULATED_BURNER/etc/fstab;",
         .arguments = DRIVE "-type datadvd -file photos disk -erase -burn",
         .status = 1, .words = {"/disk: the disk that belongs in "}},
-    Case{.name = "NorForTheSongsThatAShellNames", FULL,
-        .prepare = "sox -n -r 44100 -c 2 a.wav synth 5 sine; cp a.wav b.wav;",
-        .arguments = DRIVE "-file *.wav -erase -burn",
+    Case{.name = "NorForTheFilmsThatAShellNames", FULL,
+        .prepare = "ffmpeg -nostdin -v error -f lavfi -i testsrc=d=2 -f lavfi -i sine=d=2 a.mp4; cp a.mp4 b.mp4;",
+        .arguments = DRIVE "-file *.mp4 -erase -burn",
         .status = 1, .words = {"Without -type, this would be a disc of music or films"}},
     Case{.name = "NorForDisksInsideANamedFolder", FULL,
         .prepare = "mkdir -p 'photos/last year' nas $SIMULATED_BURNER/etc; ln -s ../nas photos/nas; "
