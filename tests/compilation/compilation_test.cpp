@@ -504,6 +504,11 @@ TEST(Compilation, AFolderOfAnOlderProjectMissesWhatCameLaterToo)
     const std::string later = MakeFile(folder, "photos/b.jpg");
     EXPECT_FALSE(AcceptsFoldersAsListed(person, compilation));
     EXPECT_THAT(person.read, HasSubstr(later));
+
+    Person agrees(0);
+    EXPECT_TRUE(AcceptsFoldersAsListed(agrees, compilation));
+    std::filesystem::last_write_time(later, std::filesystem::file_time_type::clock::now() + std::chrono::minutes(7));
+    EXPECT_FALSE(AcceptsFoldersAsListed(person, compilation)) << "it has changed since";
 }
 
 TEST(Compilation, FoldersKeepTheirNamesAndTimes)
@@ -683,6 +688,11 @@ TEST(Compilation, TellsWhenTheNextCardsPhotosTakeThePlaceOfTheFirst)
     std::ofstream(photo) << "a photo of another card";
     ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "import"}}), LTaskResult::Done);
     EXPECT_THAT(person.read, AllOf(HasSubstr("have changed since:\n\n" + photo), Not(HasSubstr(other))));
+    // Cameras that don't compress their photos make all of one size.
+    std::filesystem::last_write_time(other, std::filesystem::file_time_type::clock::now() - std::chrono::minutes(7));
+    ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "import"}}), LTaskResult::Done);
+    EXPECT_THAT(person.read, HasSubstr(other));
+
     // Who comes back next week believes the first photos to be in the project.
     ASSERT_TRUE(SaveProject(person, compilation, folder / "cards.ovp"));
     std::ofstream(other) << "another photo of the next card";
@@ -897,6 +907,7 @@ TEST(Compilation, AFolderMissesWhatWasCancelledButNotWhatWasIgnored)
         compilation.Replace(CreateEmptyDisc(kDataDvd));
         Person person(answer);
         AddFiles(person, compilation, {.paths = {folder / "films"}});
+        EXPECT_EQ(person.missing.empty(), answer == kIgnoreFile) << "what follows isn't there, either";
         g_is_on_stick = answer == kIgnoreFile; // all folders are looked at there
         Person asked(kCancel);
         EXPECT_EQ(AcceptsFoldersAsListed(asked, compilation), answer == kIgnoreFile) << asked.read;
