@@ -1202,8 +1202,12 @@ TEST_F(ShownCompilation, AsksBeforeItRemovesFilesUntilItIsToldNotTo)
         }),
             left);
     EXPECT_EQ(remove_first({}), 1);
+    Make("2027/photo");
+    Drop({folder / "2027"});
+    EXPECT_EQ(remove_first([](platform::Window& box) { desktop::pressKey(box, platform::kKeyReturn); }), 3)
+        << "that was said of files";
     window.OnCommand(kToolsTab, 0);
-    EXPECT_EQ(remove_first({}), 1) << "nobody sees the files there";
+    EXPECT_EQ(remove_first({}), 3) << "nobody sees the files there";
 }
 
 TEST_F(ShownCompilation, KeepsTheFoldersBehindTheFilesThatAHeldKeyRemoves)
