@@ -122,15 +122,18 @@ void MainDialog::TellWhatSuited(const std::vector<std::string>& paths, size_t ro
     if (taken == 0 && m_has_missing_files) // the person knows why
         return;
     std::vector<std::string> media = SourcePaths(m_compilation.Content());
-    for (std::string& path : media)
+    size_t songs = 0;
+    for (std::string& path : media) {
+        songs += LGetFileKind(path) == LFileKind::Song;
         path.resize(path.size() - LGetFileExtension(path).size());
+    }
     const size_t left = std::ranges::count_if(m_compilation.Unplayed(), [&](const std::string& file) {
         const bool is_told = m_has_missing_files && IsSongOrFilm(file);
         return !is_told && !BelongsToOneOf(media, file) &&
                std::ranges::any_of(paths, [&](const std::string& path) { return file.starts_with(path + "/"); });
     });
     constexpr size_t kBesideAnAlbum = 5; // covers, texts and lists; others keep the pages of its booklet, too
-    if (taken > 0 && left <= kBesideAnAlbum + (IsFamily(DiscFamily::Audio) ? taken : 0))
+    if (taken > 0 && left <= kBesideAnAlbum + std::min(taken, songs))
         return;
     const char* const suits =
         IsFamily(DiscFamily::Audio) ? "A music disc only takes what can be heard" : "A film disc only takes films";
