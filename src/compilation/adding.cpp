@@ -608,8 +608,10 @@ public:
                                          "only get them as they are now. If you want both, they need folders of their "
                                          "own on the hard drive.",
             Shorten(m_changed));
-        person.Ask(
-            {.text = text, .caption = "Files Have Changed", .for_script = text, .kind = LQuestion::Kind::Warning});
+        if (person.IsThere())
+            person.Ask({.text = text, .caption = "Files Have Changed", .kind = LQuestion::Kind::Warning});
+        else
+            person.TellLeftOut({}, {text}); // the disc is made all the same
     }
 
 private:

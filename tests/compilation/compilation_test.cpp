@@ -702,7 +702,7 @@ TEST(Compilation, TellsWhenTheNextCardsPhotosTakeThePlaceOfTheFirst)
     std::ofstream(photo) << "once more";
     LNobody opened_with_the_file_manager;
     ASSERT_EQ(AddFiles(opened_with_the_file_manager, compilation, {.paths = {photo}}), LTaskResult::Done);
-    EXPECT_THAT(opened_with_the_file_manager.missing, ElementsAre(HasSubstr(photo)));
+    EXPECT_THAT(opened_with_the_file_manager.not_needed, ElementsAre(HasSubstr(photo)));
 }
 
 TEST(Compilation, EachFileThatCameLaterIsNamedOnceAndInOrder)
