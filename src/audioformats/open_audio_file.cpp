@@ -50,8 +50,10 @@ static LSoundSource Open(const std::string& path, LTaskProgress&)
     return open(path);
 }
 
-// What we read ourselves, by extension in small letters. A file that its reader refuses goes on to FFmpeg.
-static const std::map<std::string_view, LSoundSource (*)(const std::string& path, LTaskProgress& progress)> kReaders = {
+// What we read ourselves, by extension in small letters. A file that its reader refuses goes on to FFmpeg. Threads may
+// outlive main.
+using Readers = std::map<std::string_view, LSoundSource (*)(const std::string& path, LTaskProgress& progress)>;
+static const Readers& kReaders = *new Readers{
     {".aif", Open<LOpenAiffSource>},
     {".aifc", Open<LOpenAiffSource>},
     {".aiff", Open<LOpenAiffSource>},
