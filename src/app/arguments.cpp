@@ -451,6 +451,14 @@ void CommandLineRun::WithQuestions(CommandLine& line, const std::function<std::s
     line.told_already += line.person->IsThere();
 }
 
+// Why a disk may be missing on which the file or folder should lie.
+static std::string FindAbsentDisk(const AbsentDisks& absent, const std::string& path)
+{
+    const FileToAdd item = ExamineFile(path);
+    const std::string reason = absent.FindReason(item);
+    return reason.empty() ? absent.FindReasonAbove(item) : reason;
+}
+
 // erased: the drive whose disc is erased once the image is there.
 static std::string FindReasonAgainstTarget(
     const std::string& image, const std::string& erased, const std::vector<std::string>& lists)
@@ -470,11 +478,8 @@ static std::string FindReasonAgainstTarget(
     // Else the image would take the link's place, and the disk behind it get none any more.
     if (const std::string target = FindDeadLink(ExamineFile(image)); !target.empty())
         return LFormat("%s: this is a link to %s, which isn't there.", image, target);
-    const FileToAdd place = ExamineFile(folder);
-    const AbsentDisks absent(kAlsoByHand);
-    for (const std::string& reason : {absent.FindReason(place), absent.FindReasonAbove(place)})
-        if (!reason.empty())
-            return LFormat("%s: %s.", image, reason);
+    if (const std::string disk = FindAbsentDisk(AbsentDisks(kAlsoByHand), folder); !disk.empty())
+        return LFormat("%s: %s.", image, disk);
     const BurnErrorCode reason = FindReasonAgainstImage(image, 0);
     return reason == kNoErrors ? std::string() : reason.message;
 }
@@ -484,8 +489,7 @@ void CommandLineRun::RefuseToReplaceBackup(const CommandLine& line, bool has_old
 {
     const AbsentDisks absent(kAlsoByHand);
     for (const std::string& path : line.named) {
-        const FileToAdd file = ExamineFile(path);
-        const std::string disk = absent.FindReason(file) + absent.FindReasonAbove(file); // one of them, if any
+        const std::string disk = FindAbsentDisk(absent, path);
         const std::string reason = FindReasonAgainstEmpty(path);
         if (!reason.empty() || !disk.empty())
             m_nobody.missing.push_back(reason.empty() ? LFormat("%s: %s.", path, disk) : reason);

@@ -585,7 +585,7 @@ static void NoteUnplayed(Compilation& compilation, const std::vector<FileToAdd>&
 // entries get these.
 class FilesAddedBefore {
 public:
-    explicit FilesAddedBefore(const Compilation& compilation) : m_changed_files(compilation.ChangedFiles())
+    explicit FilesAddedBefore(const Compilation& compilation) : m_noted(compilation.ChangedFiles())
     {
         for (KnownFile& file : FindKnownFiles(compilation.Content()))
             m_known.emplace(file.path, std::move(file));
@@ -622,10 +622,10 @@ private:
             return false;
         const bool has_same_size = known->second.size == item.size;
         const bool has_same_time = known->second.listed.HasTime(item.listed.changed, has_same_size);
-        return !has_same_size || !has_same_time || m_changed_files.contains(item.path);
+        return !has_same_size || !has_same_time || m_noted.contains(item.path);
     }
 
-    const std::set<std::string> m_changed_files;
+    const std::set<std::string> m_noted; // as changed, before these came
     std::map<std::string, KnownFile> m_known;
     std::vector<std::string> m_changed;
 };

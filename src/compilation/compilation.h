@@ -77,7 +77,8 @@ public:
     const std::set<std::string>& NotMissed() const { return m_not_missed; }
     void NoteNotMissed(const std::string& path) { m_not_missed.insert(path); }
 
-    // Songs and films that are others now, or were edited, since they came onto the list.
+    // Files that have changed since they came onto the list, or that others have taken the place of. A reopened song
+    // and a project know them only as they are now.
     const std::set<std::string>& ChangedFiles() const { return m_changed_files; }
     void NoteChangedFile(const std::string& path) { m_changed_files.insert(path); }
 
