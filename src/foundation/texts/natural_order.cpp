@@ -1,4 +1,4 @@
-#include "app/natural_order.h"
+#include "foundation/texts/natural_order.h"
 
 #include "platform/base/letters.h"
 
@@ -39,4 +39,12 @@ int CompareNamesNatural(std::string_view a, std::string_view b)
             return int(a_digits) - int(b_digits); // 007 after 7
     }
     return int(!a.empty()) - int(!b.empty());
+}
+
+void SortNaturally(std::vector<std::string>& names)
+{
+    std::ranges::sort(names, [](const std::string& a, const std::string& b) {
+        const int order = CompareNamesNatural(a, b);
+        return order ? order < 0 : a < b;
+    });
 }
