@@ -1,5 +1,6 @@
 #include "windows/file_panels.h"
 
+#include "foundation/files/paths.h"
 #include "foundation/system/unattended.h"
 #include "platform/base/folders.h"
 #include "platform/ui/application.h"
@@ -155,6 +156,17 @@ TEST_F(FilePanels, ChooseSeveral)
             paths, UnorderedElementsAre(files / "one.iso", files / "two.txt", files / "three.iso", files / "folder"));
         paths.clear();
     }
+
+    folder = files / "folder"; // in which nothing else may be taken for what is between the quotes
+    for (const char* name : {"/a", "/Mix 5\" and 12\"", "/c"})
+        std::ofstream(folder + name) << name;
+    for (const bool also_folders : {false, true}) {
+        In("Several", "", "shift+Tab ctrl+a Return");
+        EXPECT_TRUE(also_folders ? LBrowseForFilesOrFolders(window.ContentView(), paths, "Several", folder)
+                                 : LBrowseForFiles(window.ContentView(), paths, "Several", folder));
+        EXPECT_THAT(paths, UnorderedElementsAre(folder + "/a", folder + "/Mix 5\" and 12\"", folder + "/c"));
+        paths.clear();
+    }
 }
 
 TEST_F(FilePanels, MoveNoFileThatTheMouseIsDraggedFrom)
@@ -282,6 +294,11 @@ TEST_F(FilePanels, TakeOnlyWhatIsTypedWhenTheKeyboardIsLost)
     In("Save It", files / "folder/disc", "Return");
     EXPECT_TRUE(LBrowseForSaveFile(window.ContentView(), path, "Save It", folder, "ISO Image (*.iso)", "iso"));
     EXPECT_EQ(path, files / "folder/disc.iso");
+
+    keyboard_is_lost = false;
+    In("Save It", "", "ctrl+a; xdotool type --delay 5 'Holiday 24.12'; xdotool key Return"); // the whole name
+    EXPECT_TRUE(LBrowseForSaveFile(window.ContentView(), path, "Save It", folder, "ISO Image (*.iso)", "iso"));
+    EXPECT_EQ(LGetFileNameFromPath(path), "Holiday 24.12.iso");
 }
 
 TEST_F(FilePanels, TakeNoFolderWhoseNameIsTheBeginningOfWhatIsTyped)
@@ -300,6 +317,15 @@ TEST_F(FilePanels, EnterTheFolderThatIsTypedOnTheWayToAFile)
     In("Mixed", "..", "Return t w o period t x t Return");
     EXPECT_TRUE(LBrowseForFilesOrFolders(window.ContentView(), paths, "Mixed", folder));
     EXPECT_THAT(paths, ElementsAre(files / "two.txt"));
+
+    // What is typed has chosen the folder on the way.
+    std::filesystem::create_directory(files / "folder/films");
+    std::ofstream(files / "folder/films/film") << "film";
+    paths.clear();
+    folder = files / "folder";
+    In("Mixed", "films/", "Return; (xdotool sleep 0.5 key shift+Tab ctrl+space Return) >/dev/null 2>&1 &");
+    EXPECT_TRUE(LBrowseForFilesOrFolders(window.ContentView(), paths, "Mixed", folder));
+    EXPECT_THAT(paths, ElementsAre(files / "folder/films/film"));
 }
 
 // What was dragged out of an archive may have the name of a file that is there.
@@ -369,6 +395,7 @@ TEST_F(FilePanels, AskAboutTheExtension)
     EXPECT_TRUE(save("ISO Image (*.iso)"));
     EXPECT_EQ(path, files / "other.iso");
 
+    std::ofstream(files / "disc.iso") << "which nobody wants to replace";
     In("Save It", "", "ctrl+a d i s c Return");
     In("Orvelle", "", "Return"); // Repeat Selection
     In("Save It", "", "ctrl+a d i s c period i m g Return");

@@ -7,6 +7,7 @@
 #include <QAbstractItemView>
 #include <QAction>
 #include <QApplication>
+#include <QCompleter>
 #include <QDialogButtonBox>
 #include <QFileDialog>
 #include <QFileIconProvider>
@@ -40,19 +41,23 @@ QString toQt(const std::string& text)
     return QString::fromStdString(text);
 }
 
-// Qt's own panel enters a folder where it should choose it. In this one a double click enters, the button chooses.
-class FilesOrFoldersDialog : public QFileDialog {
+// Qt's own panel enters a folder where it should choose it. In this one a double click enters, the button chooses. Qt
+// also takes chosen files by what their names look like in its field, and cuts them at each quote.
+class SeveralFilesDialog : public QFileDialog {
 public:
-    FilesOrFoldersDialog(QWidget* parent, const QString& folder) : QFileDialog(parent, {}, folder)
+    SeveralFilesDialog(QWidget* parent, const QString& folder, bool takesFolders)
+        : QFileDialog(parent, {}, folder), m_takesFolders(takesFolders)
     {
-        setOption(DontUseNativeDialog);
+        if (takesFolders)
+            setOption(DontUseNativeDialog);
+        if (!findChild<QTreeView*>("treeView"))
+            return; // it is the desktop's
         for (auto* view : findChildren<QAbstractItemView*>())
             if (view->objectName() == "listView" || view->objectName() == "treeView") {
                 connect(view->selectionModel(), &QItemSelectionModel::selectionChanged, this, [this] { look(); });
                 view->installEventFilter(this);
             }
-        // Else files of the same names would be chosen there.
-        connect(this, &QFileDialog::directoryEntered, this, [this] { findChild<QLineEdit*>("fileNameEdit")->clear(); });
+        connect(this, &QFileDialog::directoryEntered, this, [this] { forgetChoice(); });
     }
 
     QStringList chosen() const { return m_selected.isEmpty() ? selectedFiles() : m_selected; }
@@ -62,7 +67,8 @@ public:
     {
         const auto* const key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
         const bool chooses = key && (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter);
-        if (!chooses || m_selected.size() < 2)
+        const bool isOfEditor = !static_cast<QWidget*>(object)->hasFocus(); // in which a name is changed
+        if (!chooses || isOfEditor || m_selected.size() < 2)
             return QFileDialog::eventFilter(object, event);
         done(Accepted);
         return true;
@@ -70,42 +76,68 @@ public:
 
     void accept() override
     {
-        if (!goOn())
-            m_selected.isEmpty() ? QFileDialog::accept() : done(Accepted);
+        if (m_takesFolders && goOn())
+            return;
+        if (!m_selected.isEmpty())
+            look(); // a folder may have got another name here
+        m_selected.isEmpty() ? QFileDialog::accept() : done(Accepted);
     }
 
 private:
-    // Whoever types ".." or "Videos/" wants to see what is there. As a choice it would be all of it.
+    // Whoever types "..", "~" or "Videos/" wants to see what is there. As a choice it would be all of it.
     bool goOn()
     {
-        auto* const field = findChild<QLineEdit*>("fileNameEdit");
-        const QString typed = field->text();
-        if (!field->hasFocus() || !(typed == ".." || typed.endsWith("/..") || typed.endsWith('/')) ||
-            !QFileInfo(directory(), typed).isDir())
+        const auto* const field = findChild<QLineEdit*>("fileNameEdit");
+        QString typed = field->text();
+        const QString last = typed.section('/', -1);
+        const bool leads_on = last.isEmpty() || last == "." || last == ".." || typed == "~";
+        if (typed == "~" || typed.startsWith("~/"))
+            typed.replace(0, 1, QDir::homePath());
+        if (!field->hasFocus() || typed.isEmpty() || !leads_on || !QFileInfo(directory(), typed).isDir())
             return false;
         setDirectory(directory().absoluteFilePath(typed));
-        field->clear();
-        m_selected.clear();
+        forgetChoice();
         return true;
+    }
+
+    // In the next folder, files of the same names would be chosen, and the folder itself beside them.
+    void forgetChoice()
+    {
+        auto* const field = findChild<QLineEdit*>("fileNameEdit");
+        field->clear();
+        field->completer()->popup()->hide();
+        findChild<QAbstractItemView*>("listView")->selectionModel()->clear();
+        openButton().setEnabled(false); // it would choose all that is there
     }
 
     void look()
     {
         const auto* const view = findChild<QAbstractItemView*>("listView"); // both have the same selection
         m_selected.clear();
-        bool has_folder = false;
-        for (const QModelIndex& row : view->selectionModel()->selectedRows()) {
+        bool has_folder = false, has_quote = false;
+        const QModelIndexList rows = view->selectionModel()->selectedRows();
+        const bool hasVisible = std::any_of(
+            rows.begin(), rows.end(), [view](const QModelIndex& row) { return row.parent() == view->rootIndex(); });
+        for (const QModelIndex& row : rows) {
+            // What is behind a quote counts as the folder itself, and a path that was typed before stays selected:
+            // nobody sees them.
+            if (row == view->rootIndex() || (hasVisible && row.parent() != view->rootIndex()))
+                continue;
             const QString path = row.data(QFileSystemModel::FilePathRole).toString();
-            has_folder |= QFileInfo(path).isDir();
+            has_folder |= row.model()->hasChildren(row); // as it is known already
+            has_quote |= path.contains('"');
             m_selected.append(path);
         }
-        if (!has_folder)
-            m_selected.clear(); // Qt knows what to do with files
+        if (has_folder ? m_takesFolders : has_quote)
+            openButton().setEnabled(true);
         else
-            findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Open)->setEnabled(true);
+            m_selected.clear(); // Qt knows what to do with them
     }
 
-    QStringList m_selected; // when there is a folder among them
+    QPushButton& openButton() const { return *findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Open); }
+
+    const bool m_takesFolders;
+    QStringList m_selected; // when Qt would take others
 };
 
 // Names end in capital letters, too, which GTK's panel tells from small ones.
@@ -159,6 +191,7 @@ void furnish(QFileDialog& dialog)
     auto* const rows = dialog.findChild<QTreeView*>("treeView");
     if (!rows)
         return; // it is the desktop's
+    dialog.findChild<QLineEdit*>("fileNameEdit")->setMaxLength(1 << 24); // the names of thousands of photos
     const int letter = dialog.fontMetrics().averageCharWidth();
     dialog.resize(QSize(120 * letter, 70 * letter).boundedTo(dialog.screen()->availableSize() * 0.9));
     rows->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
@@ -334,13 +367,26 @@ void keepExtension(const QFileDialog& dialog, const std::string& name)
     });
 }
 
-// GTK's panel leaves the extension to the user, too, but doesn't see that it is typed.
+// "Letters" and "Letters 24.12" have none.
+bool hasExtension(const std::string& path)
+{
+    constexpr int kLongest = 5;
+    const QString suffix = QFileInfo(toQt(path)).suffix();
+    const auto is_sign = [](QChar c) { return !c.isLetterOrNumber(); };
+    return suffix.size() <= kLongest && std::none_of(suffix.begin(), suffix.end(), is_sign) &&
+           std::any_of(suffix.begin(), suffix.end(), [](QChar c) { return c.isLetter(); });
+}
+
+// Whoever replaces the whole name needs not type the extension. GTK's panel leaves it to the user, but doesn't see that
+// it is typed. Nobody was asked about replacing another file than the one that was named.
 std::string withOneExtension(const std::string& path, const std::string& proposed)
 {
     const std::string extension = "." + QFileInfo(toQt(proposed)).suffix().toStdString();
     const std::string shorter = path.substr(0, path.size() - std::min(path.size(), extension.size()));
+    const bool is_missing = extension.size() > 1 && !hasExtension(path);
     const bool is_doubled = extension.size() > 1 && path.ends_with(extension + extension);
-    return is_doubled && !QFileInfo::exists(toQt(shorter)) ? shorter : path; // nobody was asked about replacing that
+    const std::string better = is_missing ? path + extension : is_doubled ? shorter : path;
+    return QFileInfo::exists(toQt(better)) ? path : better;
 }
 
 // Qt names it with or without its patterns.
@@ -383,8 +429,10 @@ std::vector<std::string> FilePanel::run(Window* parent)
     QWidget* const above = parent ? &widgetOf(*parent) : nullptr;
     // Given later, it would be listed after another folder.
     const QString start = toQt(folder);
+    const bool takesFolders = kind == Kind::OpenFilesOrFolders;
     const QPointer<QFileDialog> dialog = // goes with its window
-        kind == Kind::OpenFilesOrFolders ? new FilesOrFoldersDialog(above, start) : new QFileDialog(above, {}, start);
+        takesFolders || kind == Kind::OpenFiles ? new SeveralFilesDialog(above, start, takesFolders)
+                                                : new QFileDialog(above, {}, start);
     prepare(*dialog, *this);
     // Once it is open: Qt selects the whole name then.
     QTimer::singleShot(0, dialog, [this, &dialog] { keepExtension(*dialog, name); });
@@ -394,10 +442,10 @@ std::vector<std::string> FilePanel::run(Window* parent)
         return {};
     if (!types.empty())
         type = chosenType(*dialog);
-    const auto* const mixed = dynamic_cast<const FilesOrFoldersDialog*>(dialog.data());
+    const auto* const several = dynamic_cast<const SeveralFilesDialog*>(dialog.data());
     std::vector<std::string> paths;
     if (is_confirmed)
-        for (const QString& path : mixed ? mixed->chosen() : dialog->selectedFiles())
+        for (const QString& path : several ? several->chosen() : dialog->selectedFiles())
             paths.push_back(path.toStdString());
     if (kind == Kind::Save && !paths.empty())
         paths[0] = withOneExtension(paths[0], name);
