@@ -43,17 +43,26 @@ LTaskResult EraseDiscDR(LTaskProgress& progress, EraseJob& job)
     LVolumeNotificationsEnabled = false;
     platform::DiscWriter writer(job.device, [&job] { return !job.drive.IsAt(job.device); });
     writer.erase(job.everything);
-    progress.SetText("Erasing the disc. This cannot be stopped.", 0);
-    for (platform::WriteState state; (state = writer.state()).phase != platform::WriteState::done;) {
+    using State = platform::WriteState;
+    for (State state; (state = writer.state()).phase != State::done;) {
+        const bool has_begun = state.phase != State::preparing;
+        progress.SetText(has_begun ? "Erasing the disc. This cannot be stopped." : "Preparing the drive...", 0);
         if (state.fraction > 0)
             progress.SetProgress(state.fraction);
-        if (progress.Wait(kPollInterval))
+        if (progress.Wait(kPollInterval)) {
+            if (writer.state().phase == State::preparing)
+                writer.cancel();
             std::this_thread::sleep_for(std::chrono::milliseconds(kPollInterval));
+        }
     }
     platform::WriteResult result = writer.result();
     LVolumeNotificationsEnabled = true;
     if (result.how == platform::WriteResult::succeeded)
         return LTaskResult::Done;
+    if (result.how == platform::WriteResult::cancelled) {
+        job.result = kCanceled;
+        return LTaskResult::Cancelled;
+    }
     job.result = BurnErrorCode(CodeOfFailure(result, kNoDisc, kEraseFailed), result.reason, result.sense);
     return LTaskResult::Failed;
 }

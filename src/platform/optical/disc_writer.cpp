@@ -140,7 +140,10 @@ void DiscWriter::write(int64_t blockCount, ReadNext read, const WriteSettings& s
 
 void DiscWriter::erase(bool everything)
 {
-    start([this, everything](Drive& drive) { return eraseDisc(drive, everything); });
+    start([this, everything](Drive& drive) {
+        setPhase(WriteState::writing);
+        return eraseDisc(drive, everything);
+    });
 }
 
 bool DiscWriter::waitUntilIdle(Drive& drive, int64_t blockCount, const std::vector<int64_t>& trackStarts)

@@ -78,7 +78,8 @@ public:
     // The tracks come one after the other, without the pauses. The disc must be a blank CD.
     void writeMusic(MusicDisc disc, ReadNext read, const WriteSettings& settings);
 
-    // Quickly: what makes the disc look empty. Everything: no block keeps its content. Cannot be cancelled.
+    // Quickly: what makes the disc look empty. Everything: no block keeps its content. Can only be
+    // cancelled while the drive is being prepared.
     void erase(bool everything);
 
     WriteState state() const;
