@@ -287,18 +287,34 @@ std::optional<DiscImageReader::BootLoader> DiscImageReader::FindBootLoader() con
 }
 
 // By the folder that players look for. Its name stands behind its length.
-bool DiscImageReader::IsVideoDvd() const
+bool DiscImageReader::HasIsoFolder(std::string_view name) const
 {
     const std::string primary = ReadDescriptor(kPrimaryDescriptor);
     if (primary.empty())
         return false;
     const uint32_t byte_count = std::min(ReadU32(primary, kRootRecord + 10), kLargestFolder);
     const std::string root = m_read(ReadU32(primary, kRootRecord + 2), uint32_t(SectorsFor(byte_count)));
-    return root.find("\010VIDEO_TS") != std::string::npos;
+    return root.find(char(name.size()) + std::string(name)) != std::string::npos;
 }
 
-// Looks through all folders for the file that begins in this sector.
-std::optional<uint64_t> DiscImageReader::SizeOfFileAt(uint32_t sector) const
+bool DiscImageReader::IsVideoDvd() const
+{
+    return HasIsoFolder("VIDEO_TS");
+}
+
+// Most have UDF alone, where the first names stand near the beginning, behind their character set. The films of a
+// camcorder have a folder of the same name, but not the second one.
+bool DiscImageReader::IsVideoBluray() const
+{
+    constexpr uint32_t kBeginning = 1024;
+    if (HasIsoFolder("BDMV"))
+        return true;
+    const std::string start = IsMarkedAsUdf() ? m_read(0, kBeginning) : std::string();
+    return start.find("\010BDMV") != start.npos && start.find("\010CERTIFICATE") != start.npos;
+}
+
+// Calls look with the first sector and the size of each file, until it answers true.
+bool DiscImageReader::FindIsoFile(const std::function<bool(uint32_t sector, uint64_t byte_count)>& look) const
 {
     constexpr size_t kShortestRecord = 34;
     struct Folder {
@@ -308,7 +324,7 @@ std::optional<uint64_t> DiscImageReader::SizeOfFileAt(uint32_t sector) const
 
     const std::string primary = ReadDescriptor(kPrimaryDescriptor);
     if (primary.empty())
-        return {};
+        return false;
     std::deque<Folder> folders = {{ReadU32(primary, kRootRecord + 2), ReadU32(primary, kRootRecord + 10)}};
     std::set<uint32_t> seen = {folders.front().sector};
     for (; !folders.empty(); folders.pop_front()) {
@@ -324,10 +340,31 @@ std::optional<uint64_t> DiscImageReader::SizeOfFileAt(uint32_t sector) const
             const bool is_folder = content[at + 25] & 0x02;
             if (is_folder && seen.insert(found.sector).second)
                 folders.push_back(found);
-            else if (!is_folder && found.sector == sector && found.byte_count > 0)
-                return found.byte_count;
+            else if (!is_folder && found.byte_count > 0 && look(found.sector, found.byte_count))
+                return true;
             at += length;
         }
     }
-    return {};
+    return false;
+}
+
+std::optional<uint64_t> DiscImageReader::SizeOfFileAt(uint32_t sector) const
+{
+    std::optional<uint64_t> size;
+    FindIsoFile([&](uint32_t start, uint64_t byte_count) {
+        if (start == sector)
+            size = byte_count;
+        return size.has_value();
+    });
+    return size;
+}
+
+bool DiscImageReader::HasFileBehind(int64_t end) const
+{
+    const auto ends_behind = [end](uint32_t start, uint64_t byte_count) {
+        return int64_t(start + SectorsFor(byte_count)) > end;
+    };
+    const auto udf_end =
+        FindEndOfUdfFiles(m_read, ReadUdfDescriptor(UdfTag::LogicalVolume), ReadUdfDescriptor(UdfTag::Partition));
+    return FindIsoFile(ends_behind) || udf_end.value_or(0) > end;
 }

@@ -7,6 +7,7 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <string_view>
 
 // Whether readers of UDF may begin with this sector, which knows its own number.
 bool IsUdfAnchor(const std::string& sector, uint32_t number);
@@ -31,6 +32,7 @@ public:
     bool GetVolumeLabel(std::string& label) const;
     std::optional<BootLoader> FindBootLoader() const;
     bool IsVideoDvd() const;
+    bool IsVideoBluray() const;
 
     // How many sectors hold data, by the file systems and the partitions; none when there is no file system that is
     // known here, and any sector may hold some.
@@ -39,6 +41,8 @@ public:
     // more than are there only when its files reach behind them.
     // On a disc that is formatted as it fills, which has room, only the files can tell.
     int64_t FindFileSystemEnd(int64_t there, bool has_room = false) const;
+    // Whether a file goes on behind the first sectors.
+    bool HasFileBehind(int64_t end) const;
     // Whether the last block that was written tells where all files are, as on a disc written once that is used like a
     // memory stick.
     bool IsReadFromEnd() const;
@@ -48,12 +52,14 @@ private:
     std::string ReadUdfDescriptor(UdfTag type) const;
     std::string ReadAnchor() const;
     bool GetUdfLabel(std::string& label) const;
+    bool HasIsoFolder(std::string_view name) const;
     bool IsMarkedAsUdf() const;
     bool IsMarkedAsStick() const;
     int64_t FindIsoEnd() const;
     int64_t FindUdfEnd() const;
     int64_t FindPartitionEnd() const;
     int64_t FindMacPartitionEnd() const;
+    bool FindIsoFile(const std::function<bool(uint32_t sector, uint64_t byte_count)>& look) const;
     std::optional<uint64_t> SizeOfFileAt(uint32_t sector) const;
 
     LFile m_file;

@@ -150,7 +150,9 @@ bool HoldsOtherMusic(LTaskProgress& progress, int drive, const DiscTrackInfo& so
 {
     const auto is_other = AskDrive(progress, [device = GetDriveDevice(drive), tracks = source.tracks] {
         platform::DiscState disc;
-        return askForDisc(device, disc) == platform::DriveAnswer::answered && !IsSameMusic(disc.tracks, tracks);
+        const bool is_known = askForDisc(device, disc) == platform::DriveAnswer::answered &&
+                              (disc.isBlank || !disc.tracks.empty()); // the list on a dirty disc may not be found
+        return is_known && !IsSameMusic(disc.tracks, tracks);
     });
     return is_other.value_or(false);
 }

@@ -95,11 +95,13 @@ BurnErrorCode AskToReadHalf(LPerson& person, const DiscTrackInfo& info)
 
 // Whether the disc in the drive isn't the one that the image was read from: it is blank, or could be read and is
 // different. What can't be read may be the source with a fingerprint on it. Discs without an ISO 9660 file system begin
-// alike: what tells them apart stands behind block 256.
-bool HoldsOtherDisc(LTaskProgress& progress, int drive, const std::string& image)
+// alike: what tells them apart stands behind block 256. A copy that was broken off begins like the source, and is
+// shorter; whole ones may lack some blocks at their end.
+// Of several sessions, a drive may find only the first ones on a dirty disc.
+bool HoldsOtherDisc(LTaskProgress& progress, int drive, const std::string& image, bool has_sessions)
 {
-    constexpr int kAtOnce = 16, kEnd = 512, kDescriptors = 16, kUdfAnchor = 256;
-    const auto is_other = AskDrive(progress, [device = GetDriveDevice(drive), image] {
+    constexpr int kAtOnce = 16, kEnd = 512, kDescriptors = 16, kUdfAnchor = 256, kMayLack = 150;
+    const auto is_other = AskDrive(progress, [device = GetDriveDevice(drive), image, has_sessions] {
         platform::DiscState state;
         platform::ScsiDevice disc;
         LFile file;
@@ -107,8 +109,9 @@ bool HoldsOtherDisc(LTaskProgress& progress, int drive, const std::string& image
             return false;
         if (!file.Open(image))
             return !LFileExists(image); // cleaned away meanwhile: nothing can be written, and the job tells why
-        bool is_other = state.isBlank || std::ranges::any_of(state.tracks, &platform::DiscTrack::isAudio);
-        const bool has_sessions = state.lastSession > 0;
+        const bool is_half = !has_sessions && !state.isOverwritable && !state.tracks.empty() &&
+                             state.used + kMayLack < file.Size() / platform::kDataBlock;
+        bool is_other = state.isBlank || is_half || std::ranges::any_of(state.tracks, &platform::DiscTrack::isAudio);
         for (int block = 0; block < kEnd && !is_other; block += kAtOnce) {
             std::vector<uint8_t> in_image(kAtOnce * platform::kDataBlock);
             in_image.resize(file.Read(in_image.data(), in_image.size()));
@@ -139,23 +142,28 @@ bool CanBeReadOnTarget(LPerson& person, const BurnOrder& order, const std::strin
     return !target.is_overwritable;
 }
 
-// Players don't show its films from another kind of disc. Who has such a CD, as some make them, gets another one.
-bool IsVideoDvd(const DiscTrackInfo& disc, const std::string& image)
+// Players don't show films from another kind of disc. Who has them on a CD, as some make them, gets another one.
+DiskType FindTypeOfCopy(const DiscTrackInfo& disc, const std::string& image)
 {
+    const auto media = GetMediaClass(disc.media);
     DiscImageReader reader;
-    return GetMediaClass(disc.media) == DiscClass::Dvd && reader.Open(image) && reader.IsVideoDvd();
+    if (media == DiscClass::Dvd && reader.Open(image) && reader.IsVideoDvd())
+        return kVideoDvd;
+    if (media == DiscClass::BluRay && reader.Open(image) && reader.IsVideoBluray())
+        return kVideoBluRay;
+    return kDiscImage;
 }
 
 BurnErrorCode WriteImage(LPerson& person, BurnOrder& order, const std::string& path, const char* title,
     const DiscTrackInfo* source = nullptr)
 {
-    const DiskType disk_type = source && IsVideoDvd(*source, path) ? kVideoDvd : kDiscImage;
+    const DiskType disk_type = source ? FindTypeOfCopy(*source, path) : kDiscImage;
     const auto write = [&](bool choose) -> BurnErrorCode {
         std::error_code ignored;
         if (choose && !order.choose(order, std::filesystem::file_size(path, ignored)))
             return kCanceled;
         const auto is_other = [&](LTaskProgress& progress) {
-            return HoldsOtherDisc(progress, order.settings.CDDrive, path);
+            return HoldsOtherDisc(progress, order.settings.CDDrive, path, source && source->last_session > 0);
         };
         if (source && order.image_path.empty() && !WaitForOtherDisc(person, order, source->drive, is_other))
             return person.IsThere() ? kCanceled : kDiscNotEmpty;
@@ -324,7 +332,8 @@ BurnErrorCode CopyDisc(
     if (fitness != kNoErrors)
         return fitness;
     if (info.HasAudioTrack() && info.HasDataTrack())
-        return Refuse(person, order, kMixedDisc, BurnErrorCode::GetCodeMessage(kMixedDisc));
+        return Refuse(person, order, kMixedDisc,
+            "The disc holds music and also files for computers. Such discs can't be copied.");
     if (const BurnErrorCode half = AskToReadHalf(person, info); half != kNoErrors)
         return half;
     if (!LDeleteAbandonedWork(person))

@@ -471,6 +471,29 @@ TEST(ACopyMadeEarlier, IsNotErasedForAnotherOne)
     }
 }
 
+// Who has only one rewritable disc begins anew with it.
+TEST(ACopyThatWasBrokenOff, IsErasedForTheNextTry)
+{
+    SimulatedBurner burner;
+    std::string content(1200 * kData, 0);
+    std::ranges::generate(content, std::minstd_rand());
+    const auto insert = [&](const std::string& text, size_t blocks) {
+        burner.Insert(text);
+        std::ofstream(burner.Data(), std::ios::binary) << content.substr(0, blocks * kData);
+    };
+    insert("type dvd-rom\ntrack 1 0 1200 data\ncomplete", 1200);
+    Viewer person;
+    person.answers = {{"Copy Disc", [&] {
+                           insert("type cd-rw\ntrack 1 0 700 data\ncomplete", 700);
+                           return std::ranges::count(person.questions, "Copy Disc") > 1;
+                       }}};
+    BurnOrder order;
+    order.settings.CDDrive = 0;
+    order.choose = [](BurnOrder& choice, uint64_t) { return choice.settings.EraseCDRW = true; };
+    EXPECT_EQ(CopyDisc(person, order).code, kNoErrors);
+    EXPECT_TRUE(ContentOf(burner.Data()) == content);
+}
+
 // The disc that was read may still lie there when the drive can be asked again.
 TEST(CopyOfADisc, WaitsWhileNobodyCanTellWhichDiscLiesInTheDrive)
 {
@@ -482,16 +505,15 @@ TEST(CopyOfADisc, WaitsWhileNobodyCanTellWhichDiscLiesInTheDrive)
     }
 }
 
-// DVD players want nothing else. Some people make CDs with such films for other players, and data discs may hold them.
-TEST(CopyOfAVideoDvd, NeedsADvd)
+// Players want nothing else. Some people make CDs with such films for other players, and data discs may hold them.
+TEST(CopyOfFilms, NeedsADiscOfTheirKind)
 {
     const TemporaryFolder folder;
     const struct {
-        const char *disc, *films;
-        int result;
-    } cases[] = {{"type dvd-rom", "VIDEO_TS", kWrongDisc}, {"type dvd-rom", "Films/VIDEO_TS", kNoErrors},
-        {"type cd-r", "VIDEO_TS", kNoErrors}};
-    for (const auto& [disc, films, result] : cases) {
+        const char *disc, *films, *reason;
+    } cases[] = {{"type dvd-rom", "VIDEO_TS", "use a DVD"}, {"type dvd-rom", "Films/VIDEO_TS", ""},
+        {"type cd-r", "VIDEO_TS", ""}, {"type bd-r", "BDMV", "use a Blu-ray"}, {"type bd-r", "Films/BDMV", ""}};
+    for (const auto& [disc, films, reason] : cases) {
         SCOPED_TRACE(LFormat("%s %s", disc, films));
         const std::string files = folder / "files", image = folder / "image";
         OutputOf("rm -rf " + files + "; mkdir -p " + files + "/AUDIO_TS " + files + "/" + films + "; head -c 900000 " +
@@ -507,9 +529,9 @@ TEST(CopyOfAVideoDvd, NeedsADvd)
         order.settings.CDDrive = 0;
         order.image_path = "/dev/sr1";
         const BurnErrorCode copied = CopyDisc(script, order);
-        EXPECT_EQ(copied.code, result);
-        EXPECT_EQ(copied.message, result == kWrongDisc ? "use a DVD" : "");
-        EXPECT_EQ(recorder.DiscText() == "type cd-r", result == kWrongDisc);
+        EXPECT_EQ(copied.code, *reason ? kWrongDisc : kNoErrors);
+        EXPECT_EQ(copied.message, reason);
+        EXPECT_EQ(recorder.DiscText() == "type cd-r", *reason != '\0');
     }
 }
 
