@@ -39,7 +39,9 @@ int64_t FindRawSectorSize(LFile& file, const DiscImageReader& image)
                     return sector;
     constexpr std::string_view kSectorMark("\0\xff\xff\xff\xff\xff\xff\xff\xff\xff\xff\0", 12);
     const int64_t size = file.Size();
-    const bool may_be_music = size > 0 && size % kRawSector == 0 && size % int64_t(kSectorSize) != 0;
+    constexpr int64_t kWithSubchannels = 2448;
+    const bool may_be_music =
+        size > 0 && size % int64_t(kSectorSize) != 0 && (size % kRawSector == 0 || size % kWithSubchannels == 0);
     return may_be_music || file.ReadAt(0, kSectorMark.size()) == kSectorMark ? kRawSector : 0;
 }
 
@@ -52,6 +54,13 @@ bool IsPacked(LFile& file)
     const std::string beginning = file.ReadAt(0, 8);
     return std::ranges::any_of(kBeginnings, [&beginning](const char* mark) { return beginning.starts_with(mark); }) ||
            file.ReadAt(std::max<int64_t>(file.Size() - kEndOfDmg, 0), 4) == "koly";
+}
+
+// Those that hold music, or several tracks, with a list of them that no other program writes to the disc.
+bool IsOfOneProgram(const std::string& path)
+{
+    constexpr std::string_view kExtensions[] = {".nrg", ".cdi", ".b5t", ".bwt", ".c2d", ".mdx", ".pdi", ".uif"};
+    return std::ranges::find(kExtensions, LStrToLower(LGetFileExtension(path))) != std::end(kExtensions);
 }
 
 // Servers send one in place of the download: it asks something, or tells that the image has moved.
@@ -126,6 +135,8 @@ ImageFault FindFault(const std::string& path)
     const bool is_known = image.FindDataEnd().has_value();
     if (!is_known && IsPacked(file))
         return {LFormat("%s is packed, and no computer could read it on the disc. Unpack it first", path), true};
+    if (!is_known && IsOfOneProgram(path))
+        return {LFormat("%s can only be burned with the program that made it", path), true};
     if (!is_known && IsWebPage(file))
         return {LFormat("%s is no image, but a web page that came in its place. Download it again", path), true};
     if (!is_known && BeginsWithPause(file))
@@ -140,7 +151,9 @@ ImageFault FindFault(const std::string& path)
         return {LFormat("%s is made for memory sticks, cards or floppy disks. On a disc no computer starts from it or "
                         "finds its files",
             path)};
-    const std::string half = DescribeHalf(size, end);
+    std::string half = DescribeHalf(size, end);
+    if (half.empty() && size < end && image.HasFileBehind(int64_t(SectorsFor(size)))) // not only padding
+        half = "is incomplete: its end is missing";
     return {half.empty() ? half : path + " " + half};
 }
 

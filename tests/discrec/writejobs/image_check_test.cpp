@@ -129,6 +129,9 @@ INSTANTIATE_TEST_SUITE_P(Written, ImagesOfAllKinds,
         Image{"VideoDvdWhoseRecorderGaveItTheSizeOfTheDisc", kVideoDvd}, Image{"TwoSessions", kSessions},
         Image{"Udf", kUdf}, Image{"Unknown", "head -c 1000000 files/film >image"},
         Image{"HalfAnIso", kIso + kHalf, "image is incomplete: 1 of 4 MB are there"},
+        Image{"IsoWithoutTheEndOfItsLastFile",
+            "genisoimage -quiet -no-pad -J -o image files && truncate -s -2048 image",
+            "image is incomplete: its end is missing"},
         Image{"HalfAHybrid", kHybrid + kHalf, "image is incomplete: 1 of 4 MB are there"},
         Image{"HalfOfTwoSessions", kSessions + kHalf, "image is incomplete: 1 of 7 MB are there"},
         Image{"HalfAnUdf", kUdf + kHalf, "image is incomplete: 1 of 4 MB are there"},
@@ -176,6 +179,11 @@ TEST_F(WriteIsoToDiscTest, AsksBeforeAFilmIsWrittenLikeAnImage)
     Answers hasty;
     EXPECT_EQ(Write(hasty, film), kCanceled);
     EXPECT_THAT(hasty.asked, testing::HasSubstr("image.mp4 is no image of a disc"));
+    ExpectNothingWritten();
+
+    std::filesystem::rename(film, image + ".nrg"); // of a music CD
+    LNobody script;
+    EXPECT_THAT(Write(script, image + ".nrg").message, testing::HasSubstr("only be burned with the program"));
     ExpectNothingWritten();
 }
 
