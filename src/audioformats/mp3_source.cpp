@@ -249,13 +249,15 @@ void LMP3FileSource::GoTo(int64_t number)
     }
 }
 
-// Whether over a second of sound has never arrived there: downloads leave zeros in its place.
+// Whether over a second of sound has never arrived there: downloads leave zeros in its place, and memory cards ones.
 bool LMP3FileSource::IsHole(int64_t start, int64_t end)
 {
     constexpr size_t kLookedAt = 1024;
     if (double(end - start) * m_kind.Samples() < m_frame_size * m_kind.SampleRate())
         return false;
-    return std::ranges::all_of(m_window.Read(start, kLookedAt), [](uint8_t byte) { return byte == 0; });
+    const std::span<const uint8_t> bytes = m_window.Read(start, kLookedAt);
+    const uint8_t nothing = !bytes.empty() && bytes[0] == 0xFF ? 0xFF : 0;
+    return std::ranges::all_of(bytes, [nothing](uint8_t byte) { return byte == nothing; });
 }
 
 // False at the end of the stream, which is known then.

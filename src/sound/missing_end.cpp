@@ -46,20 +46,25 @@ static int64_t FindStatedEnd(LFile& file)
     return 0;
 }
 
+// Nothing was written there, or a memory card has lost it: where they are erased, all bits are set.
 static bool IsEmpty(const std::string& bytes)
 {
-    return bytes.find_first_not_of('\0') == std::string::npos;
+    const char nothing = bytes.starts_with('\xFF') ? '\xFF' : '\0';
+    return bytes.find_first_not_of(nothing) == std::string::npos;
 }
 
-// Where the zeros begin that end at a place.
+// Where the zeros begin that end at a place, or the ones: many, because films are padded with these in each packet.
 static int64_t FindLastBytes(LFile& file, int64_t end)
 {
     constexpr int64_t kBlock = 1 << 16;
     while (end > 0) {
         const int64_t start = (end - 1) / kBlock * kBlock;
         const std::string bytes = file.ReadAt(start, end - start);
-        if (!IsEmpty(bytes))
-            return start + int64_t(bytes.find_last_not_of('\0')) + 1;
+        if (!IsEmpty(bytes)) {
+            constexpr size_t kMostOnes = 4096;
+            const size_t ones = bytes.find_last_not_of('\xFF') + 1;
+            return start + int64_t(bytes.size() - ones > kMostOnes ? ones : bytes.find_last_not_of('\0') + 1);
+        }
         end = start;
     }
     return 0;
@@ -137,7 +142,15 @@ bool LIsFilmCut(const std::string& path)
 {
     LFile file = LOpenToRead(path);
     const int64_t stated = std::max({FindStatedEnd(file), LookThroughBoxes(file).end, FindEndOfMatroska(file)});
-    return stated > file.Size() && stated < kUnknown;
+    constexpr int64_t kMostZeros = 1 << 16; // many programs make the file as large as it becomes, and fill it then
+    return (stated > file.Size() && stated < kUnknown) || file.Size() - FindLastBytes(file, file.Size()) > kMostZeros;
+}
+
+bool LIsWholeMatroska(const std::string& path)
+{
+    LFile file = LOpenToRead(path);
+    const int64_t end = FindEndOfMatroska(file);
+    return end > 0 && end <= file.Size() && !LIsFilmCut(path);
 }
 
 static bool EndsInOggPage(LFile& file)

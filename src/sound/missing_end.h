@@ -11,6 +11,8 @@ double LFindMissingEnd(const std::string& path, bool never_ends_in_zeros = false
 
 // Whether a film says of itself that it is longer than the file is. How much is missing isn't known then.
 bool LIsFilmCut(const std::string& path);
+// These state how long their longest stream is, which may be that of the subtitles.
+bool LIsWholeMatroska(const std::string& path);
 
 // Whether an Ogg file, a camcorder's film or an MPEG-4 file in fragments ends in the middle of one of its pieces.
 // Nothing in it tells how long it was.

@@ -119,6 +119,11 @@ INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
     // A download has left a hole in it.
     Song{"hole.mp3", "lame --quiet -t in.wav hole.mp3 && dd if=/dev/zero of=hole.mp3 bs=1k seek=80 count=50 conv=notrunc status=none",
         0, "A part of it is damaged"},
+    // A memory card has lost its second half.
+    Song{"ones.mp3", "lame --quiet -t in.wav a.mp3 && (first 50 a.mp3; first 50 a.mp3 | tr '\\0-\\377' '\\377') >ones.mp3",
+        0, "Only the first 0:00:06 of 0:00:12"},
+    Song{"ones.ac3", "ffmpeg -i in.wav a.ac3 && (first 50 a.ac3; first 50 a.ac3 | tr '\\0-\\377' '\\377') >ones.ac3",
+        0, "Only the first 0:00:06 of 0:00:12"},
     Song{"hole.tta", "ffmpeg -i in.wav hole.tta && dd if=/dev/zero of=hole.tta bs=1k seek=500 count=200 conv=notrunc status=none",
         0, "A part of it is damaged"},
     Song{"hole.ogg", "ffmpeg -f lavfi -i anoisesrc=d=12:a=0.3 -c:a flac hole.ogg && "

@@ -36,6 +36,18 @@ TEST(FilmClock, GoesOnAfterJumpsButKeepsPauses)
     }
 }
 
+// As a station sends no sound of six channels with its advertisements.
+TEST(FilmClock, KeepsAPauseOfTheSoundWhileThePicturesGoOn)
+{
+    FilmClock clock({0, true});
+    constexpr int kPictures = 0, kSound = 1;
+    for (int second = 0; second <= 60; second++) {
+        EXPECT_EQ(TimeOf(clock, second, kPictures), second);
+        if (second < 20 || second > 45)
+            EXPECT_EQ(TimeOf(clock, second, kSound), second);
+    }
+}
+
 TEST(FilmClock, BeginsAtItsFirstPacketWhenThatIsFarAway)
 {
     for (const auto& [first, time] : {std::pair(26000, 0), {9, 9}, {-11, 0}}) {

@@ -1044,6 +1044,38 @@ TEST(Films, OfWhichHalfHasArrivedAreNamed)
         }
 }
 
+TEST(Films, EndWithTheirPicturesAndNotWithTheirSubtitles)
+{
+    const FilmMaker maker;
+    const std::string film = maker.Make("film.mkv", "-c:v mpeg4", 4), path = maker / "a.mkv";
+    std::ofstream(maker / "a.srt") << "1\n00:00:01,000 --> 00:01:30,000\nTranslated by Ann\n";
+    maker.Run("-i " + film + " -i " + (maker / "a.srt") + " -map 0 -map 1 -c copy -c:s srt a.mkv");
+    RecordingProgress progress;
+    int64_t length = 0;
+    EXPECT_EQ(ScanVideoDuration(progress, path, length), LTaskResult::Done);
+    EXPECT_THAT(progress.Errors(), testing::IsEmpty());
+    EXPECT_NEAR(double(length), 4000, 100);
+}
+
+// Many programs make a file as large as it becomes before they fill it.
+TEST(Films, OfWhichOnlyTheirSizeHasArrivedAreNamed)
+{
+    const FilmMaker maker;
+    for (const char* name : {"a.mkv", "a.avi"}) {
+        SCOPED_TRACE(name);
+        const std::string path = maker.Make(name, "-c:v mpeg4 -b:v 1M", 12);
+        const auto size = std::filesystem::file_size(path);
+        for (const char nothing : {'\0', '\xFF'}) { // as memory cards have it
+            std::filesystem::resize_file(path, size / 2);
+            std::ofstream(path, std::ios::app) << std::string(size - size / 2, nothing);
+            RecordingProgress progress;
+            int64_t length = 0;
+            EXPECT_EQ(ScanVideoDuration(progress, path, length), LTaskResult::Done);
+            EXPECT_THAT(progress.Errors(), testing::Contains(testing::HasSubstr("isn't complete")));
+        }
+    }
+}
+
 // A download, or a scratched disc, has left zeros there. The film goes on behind them.
 TEST(Films, WithAHoleAreNamed)
 {

@@ -484,8 +484,9 @@ bool FFmpegReader::HasHole() const
 
 int64_t FFmpegReader::GetBytesOfHalfASecond() const
 {
+    constexpr int64_t kLeast = 250; // the times of a damaged film may jump by days
     const int64_t half_seconds = std::max<int64_t>(m_reached, 0) / (AV_TIME_BASE / 2) + 1;
-    return FFmpeg().avio_size(m_file->pb) / half_seconds;
+    return std::max(FFmpeg().avio_size(m_file->pb) / half_seconds, kLeast);
 }
 
 bool FFmpegReader::HasEncryptedPart() const

@@ -56,7 +56,12 @@ bool FilmClock::IsJump(const Stream& stream, const Packet& packet) const
 {
     const int64_t time = packet.time + m_parts[stream.part].offset;
     const int64_t step_back = std::max(m_rules.stepBack, m_rules.mostReordered * packet.duration);
-    return time + step_back < stream.last || time - stream.next > (m_rules.isRecording ? kJump : kLongestPause);
+    // The sound of a station, or of a camera whose microphone was off, pauses while the pictures go on.
+    const bool is_pause = std::ranges::any_of(m_streams, [&](const auto& other) {
+        return other.second.part == stream.part && std::abs(other.second.last - time) < kJump / 2;
+    });
+    const bool may_be_joint = m_rules.isRecording && !is_pause;
+    return time + step_back < stream.last || time - stream.next > (may_be_joint ? kJump : kLongestPause);
 }
 
 // The first stream that comes to a joint goes on without a gap. The others follow it, so that pictures and sound stay

@@ -166,7 +166,7 @@ static LTaskResult MeasureCutFilm(
         const int64_t reached = std::max(end, film.GetReachedTime());
         if (begin > kInexact && std::abs(reached + begin - duration) < std::abs(reached - duration))
             duration = std::max(duration - begin, reached); // the file states when it ends on its own clock
-        if (reached < duration - usual_error)
+        if (reached < duration - usual_error && (start > 0 || !LIsWholeMatroska(path)))
             continue;
         const bool is_cut = reached < duration - kInexact && film.FindAudioStream(-1); // else the last picture stays
         duration = is_cut ? reached : duration;
