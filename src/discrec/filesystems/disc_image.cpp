@@ -186,7 +186,7 @@ std::string DiscImage::FindFileOn(uint64_t device) const
 
 void DiscImage::Write(ImageOutput& out, DamagedFiles& damaged)
 {
-    const SourceFolders folders = std::move(m_layout->folders); // a stick can be unplugged only when they go
+    SourceFolders folders = std::move(m_layout->folders); // a stick can be unplugged only when they go
     const Layout& layout = *m_layout;
     layout.WriteDescriptors(out);
     if (layout.udf)

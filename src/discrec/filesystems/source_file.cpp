@@ -1,5 +1,6 @@
 #include "discrec/filesystems/source_file.h"
 
+#include "foundation/files/file_kind.h"
 #include "foundation/files/work_folder.h"
 #include "foundation/texts/format.h"
 #include "platform/base/files.h"
@@ -10,6 +11,7 @@
 #include <cstring>
 #include <ctime>
 #include <fcntl.h>
+#include <sys/sysmacros.h>
 #include <unistd.h>
 #include <utility>
 
@@ -77,12 +79,21 @@ void SourceFile::ReadOn(ImageOutput& out, uint64_t byte_count)
     }
 }
 
+// One a second. Shares and sticks may be back in a moment, and no disc that is written once can be had back. A disk
+// with a damaged block has tried long enough itself.
+int SourceFile::CountMoreAttempts() const
+{
+    constexpr int kOfShares[] = {ENOTCONN, ECONNABORTED, ECONNRESET, ECONNREFUSED, EHOSTDOWN, EHOSTUNREACH, ENETDOWN,
+        ENETUNREACH, ETIMEDOUT, ESTALE, EAGAIN};
+    const bool is_on_share = m_error == EIO && m_file && major(m_status.st_dev) == 0;
+    return is_on_share || std::ranges::find(kOfShares, m_error) != std::end(kOfShares) ? 20 : 2;
+}
+
 uint64_t SourceFile::Write(ImageOutput& out, uint64_t byte_count, bool is_patient)
 {
-    constexpr int kMoreAttempts = 2;
     if (m_file)
         ReadOn(out, byte_count);
-    for (int i = 0; i < kMoreAttempts && is_patient && m_error != 0 && !out.IsStopped(); i++) {
+    for (int i = 0; i < CountMoreAttempts() && is_patient && m_error != 0 && !out.IsStopped(); i++) {
         sleep(1);
         if (Open())
             ReadOn(out, byte_count);
@@ -121,7 +132,8 @@ bool SourceFile::HasMoreSoon(ImageOutput& out) const
     const auto end = steady_clock::now() + kMostBetweenParts;
     while (steady_clock::now() < end && !HasChanged() && !out.IsStopped())
         usleep(50'000);
-    return HasMore();
+    // Many downloads have their whole size from the beginning. Databases are written all the time.
+    return HasMore() || (LMayBeScan(m_path) && HasChanged());
 }
 
 // Whoever sets the time of the last change back, as programs for encrypted containers do, can't hide that he did. Who
@@ -166,21 +178,27 @@ static void Write(ImageOutput& out, const ImageItem& item, SourceFile& file, Dam
         out.WriteZeros(item.size - done);
     } else {
         const bool has_changed = file.HasChanged(); // until now: databases are written all the time
-        if (done == item.size && (file.HasMore() || (!has_changed && file.HasMoreSoon(out))))
+        const bool is_written = !has_changed && file.HasMoreSoon(out);
+        if (done == item.size && file.HasMore())
             damaged.changed.push_back(
                 LFormat("\"%s\" has grown while the disc was written. Its new end is missing there.", path));
-        else if (has_changed)
+        else if (has_changed || is_written)
             damaged.changed.push_back(LFormat("Another program wrote to \"%s\" at the same time.", path));
     }
 }
 
-void WriteSourceFile(ImageOutput& out, const ImageItem& item, const SourceFolders& folders, DamagedFiles& damaged)
+void WriteSourceFile(ImageOutput& out, const ImageItem& item, SourceFolders& folders, DamagedFiles& damaged)
 {
     if (const std::string place = folders.FindPlace(item.path); !place.empty())
         if (SourceFile moved(place); moved)
             return Write(out, item, moved, damaged);
     SourceFile file(item.path);
-    if (file && HasAnotherInItsPlace(item, file.Status()))
+    const bool is_another = file && HasAnotherInItsPlace(item, file.Status());
+    if (is_another || (!file && file.Error() == ENOENT))
+        if (const std::string place = folders.FindFile(item); !place.empty())
+            if (SourceFile moved(place); moved)
+                return Write(out, item, moved, damaged);
+    if (is_another)
         return LeaveOut(out, item, kAnotherFile, damaged);
     Write(out, item, file, damaged);
 }

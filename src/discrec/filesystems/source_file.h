@@ -41,6 +41,7 @@ public:
 
 private:
     bool Open();
+    int CountMoreAttempts() const;
     bool EndsWithLine() const;
     void ReadOn(ImageOutput& out, uint64_t byte_count);
 
@@ -54,4 +55,4 @@ private:
 
 // Writes the content of a file, as long as it was planned, and notes when the file has less, more or something else to
 // give.
-void WriteSourceFile(ImageOutput& out, const ImageItem& item, const SourceFolders& folders, DamagedFiles& damaged);
+void WriteSourceFile(ImageOutput& out, const ImageItem& item, SourceFolders& folders, DamagedFiles& damaged);

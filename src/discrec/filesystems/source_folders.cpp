@@ -3,8 +3,10 @@
 #include "foundation/files/paths.h"
 
 #include <algorithm>
+#include <dirent.h>
 #include <fcntl.h>
 #include <filesystem>
+#include <memory>
 #include <set>
 #include <sys/stat.h>
 
@@ -48,4 +50,49 @@ std::string SourceFolders::FindPlace(const std::string& path) const
         return IsAt(now, old) ? now + path.substr(folder.size()) : std::string();
     }
     return {};
+}
+
+void SourceFolders::ListFiles()
+{
+    constexpr size_t kMost = 200'000;
+    m_files.clear();
+    std::vector<std::string> folders;
+    for (const auto& [path, folder] : m_folders)
+        if (folder)
+            folders.push_back(platform::pathOfOpenFile(folder.number()));
+    std::set<uint64_t> seen;
+    for (size_t i = 0; i < folders.size() && m_files.size() < kMost; i++) {
+        const std::unique_ptr<DIR, int (*)(DIR*)> folder(opendir(folders[i].c_str()), closedir);
+        struct stat status;
+        if (!folder || fstat(dirfd(folder.get()), &status) != 0 || !seen.insert(status.st_ino).second)
+            continue;
+        while (const dirent* const entry = readdir(folder.get())) {
+            const std::string name = entry->d_name;
+            if (entry->d_type == DT_DIR && name != "." && name != "..")
+                folders.push_back(folders[i] + "/" + name);
+            else if (entry->d_type != DT_DIR)
+                m_files.emplace(entry->d_ino, folders[i] + "/" + name);
+        }
+    }
+}
+
+std::string SourceFolders::FindFile(const ImageItem& file)
+{
+    using namespace std::chrono_literals;
+    const auto find = [&]() -> std::string {
+        const auto found = m_files.find(file.inode);
+        struct stat now;
+        const bool is_there = found != m_files.end() && stat(found->second.c_str(), &now) == 0 &&
+                              now.st_ino == file.inode && uint64_t(now.st_size) == file.size &&
+                              file.listed.HasTime(now.st_mtime, true);
+        return is_there ? found->second : std::string();
+    };
+    std::string place = find();
+    // Who deletes thousands of them on a slow share isn't to wait for each.
+    if (const auto now = std::chrono::steady_clock::now(); place.empty() && now - m_listed_at > 5s) {
+        ListFiles();
+        m_listed_at = std::chrono::steady_clock::now();
+        place = find();
+    }
+    return place;
 }

@@ -3,6 +3,8 @@
 #include "discrec/filesystems/image_items.h"
 #include "platform/base/descriptor.h"
 
+#include <chrono>
+#include <cstdint>
 #include <map>
 #include <string>
 #include <vector>
@@ -20,6 +22,13 @@ public:
     // Leads to the file in its old folder when that has another path by now; else empty.
     std::string FindPlace(const std::string& path) const;
 
+    // The same for a file that was renamed, or moved into another one of the folders or a folder made in them.
+    std::string FindFile(const ImageItem& file);
+
 private:
+    void ListFiles();
+
     std::map<std::string, platform::Descriptor> m_folders; // by their old paths
+    std::map<uint64_t, std::string> m_files;               // by their numbers on the disk, when they were listed last
+    std::chrono::steady_clock::time_point m_listed_at;
 };

@@ -245,7 +245,7 @@ TEST(DiscImage, TellsOfFilesThatChangeAndKeepsTheOthersInPlace)
 {
     SourceTree source;
     for (const char* name : {"a gone", "b pipe", "c shorter", "d longer", "e replaced by a folder", "f untouched",
-             "h old/photo", "New Folder/photo"})
+             "g renamed", "h old/photo", "i moved", "New Folder/photo"})
         source.WriteFile(name, std::string(5000, name[0]));
     TemporaryFolder folder;
 
@@ -263,6 +263,9 @@ TEST(DiscImage, TellsOfFilesThatChangeAndKeepsTheOthersInPlace)
     std::filesystem::remove(source / "e replaced by a folder");
     source.MakeFolder("e replaced by a folder");
     std::filesystem::rename(source / "New Folder", folder / "Rome");
+    std::filesystem::rename(source / "g renamed", source / "sea");
+    source.MakeFolder("best");
+    std::filesystem::rename(source / "i moved", source / "best/photo");
     std::filesystem::remove_all(source / "h old");
     sleep(1); // folders tell seconds
     for (const char* name : {"New Folder/photo", "h old/photo"}) {
@@ -287,7 +290,9 @@ TEST(DiscImage, TellsOfFilesThatChangeAndKeepsTheOthersInPlace)
     EXPECT_EQ(content("c shorter"), std::string(3000, 'c') + std::string(2000, '\0'));
     EXPECT_EQ(content("d longer"), std::string(5000, 'd'));
     EXPECT_EQ(content("f untouched"), std::string(5000, 'f'));
+    EXPECT_EQ(content("g renamed"), std::string(5000, 'g'));
     EXPECT_EQ(content("h old/photo"), std::string(5000, '\0'));
+    EXPECT_EQ(content("i moved"), std::string(5000, 'i'));
     EXPECT_EQ(content("New Folder/photo"), std::string(5000, 'N'));
 }
 
@@ -317,9 +322,8 @@ TEST(DiscImage, TellsOfAFileThatAnotherProgramWritesTo)
     ASSERT_EQ(image.Plan(progress, source.Compilation(), {.disc_type = kDataDvdUdf}, notes), LTaskResult::Done);
 
     const std::string path = source / "container";
-    const auto time = std::filesystem::last_write_time(path);
     for (const bool hides_it : {false, true}) {
-        Meanwhile output([&] {
+        Meanwhile output([&, time = std::filesystem::last_write_time(path)] {
             std::fstream(path).write("new", 3);
             if (hides_it)
                 std::filesystem::last_write_time(path, time);
