@@ -234,6 +234,8 @@ bool CommandLineRun::TakeDiscOption(CommandLine& line, const std::string& option
         const std::string name = line.arguments.TakeValue().value_or("");
         const int drive = FindDriveByName(*m_person, name);
         if (drive >= 0) {
+            if (line.names_drive && !m_burn_settings.IsAt(GetDriveDevice(drive)))
+                m_nobody.missing.push_back("-drive: all jobs of a run use the same drive. Use a run for each.");
             line.names_drive = true;
             m_burn_settings.ChooseDrive(drive);
             m_burn_settings.Save();
@@ -294,6 +296,9 @@ bool CommandLineRun::TakeContentOption(CommandLine& line, const std::string& opt
 // What is to be done, and with the window.
 bool CommandLineRun::TakeJobOption(CommandLine& line, const std::string& option)
 {
+    if ((option == "-isowrite" && line.write_image) || (option == "-isocreate" && line.create_image) ||
+        (option == "-copy" && line.copy))
+        m_nobody.missing.push_back(LFormat("%s: this can be done once in a run.", option));
     if (option == "-erase") {
         line.erase = true;
     } else if (option == "-burn") {
@@ -451,14 +456,6 @@ void CommandLineRun::WithQuestions(CommandLine& line, const std::function<std::s
     line.told_already += line.person->IsThere();
 }
 
-// Why a disk may be missing on which the file or folder should lie.
-static std::string FindAbsentDisk(const AbsentDisks& absent, const std::string& path)
-{
-    const FileToAdd item = ExamineFile(path);
-    const std::string reason = absent.FindReason(item);
-    return reason.empty() ? absent.FindReasonAbove(item) : reason;
-}
-
 // erased: the drive whose disc is erased once the image is there.
 static std::string FindReasonAgainstTarget(
     const std::string& image, const std::string& erased, const std::vector<std::string>& lists)
@@ -478,7 +475,7 @@ static std::string FindReasonAgainstTarget(
     // Else the image would take the link's place, and the disk behind it get none any more.
     if (const std::string target = FindDeadLink(ExamineFile(image)); !target.empty())
         return LFormat("%s: this is a link to %s, which isn't there.", image, target);
-    if (const std::string disk = FindAbsentDisk(AbsentDisks(kAlsoByHand), folder); !disk.empty())
+    if (const std::string disk = AbsentDisks(kAlsoByHand).FindReasonAt(folder); !disk.empty())
         return LFormat("%s: %s.", image, disk);
     const BurnErrorCode reason = FindReasonAgainstImage(image, 0);
     return reason == kNoErrors ? std::string() : reason.message;
@@ -489,7 +486,7 @@ void CommandLineRun::RefuseToReplaceBackup(const CommandLine& line, bool has_old
 {
     const AbsentDisks absent(kAlsoByHand);
     for (const std::string& path : line.named) {
-        const std::string disk = FindAbsentDisk(absent, path);
+        const std::string disk = absent.FindReasonAt(path);
         const std::string reason = FindReasonAgainstEmpty(path);
         if (!reason.empty() || !disk.empty())
             m_nobody.missing.push_back(reason.empty() ? LFormat("%s: %s.", path, disk) : reason);
@@ -547,6 +544,9 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
         refuse(LFormat("-isocreate %s: this is a drive. Name the image file.", line.image_to_create));
     if (line.burn && line.write_image && !m_person->IsThere() && m_image_target.empty())
         refuse("-isowrite: the disc would be burned already. Write the image in a run of its own.");
+    std::error_code none;
+    if (line.create_image && std::filesystem::equivalent(m_image_to_write, line.image_to_create, none))
+        refuse("-isocreate: the older image would be burned first. Create it in a run of its own.");
     if (line.copy && (line.burn || line.write_image) && !m_image_target.empty())
         refuse("-copy: another job writes to its target. Copy the disc in a run of its own.");
     const bool has_other_job = line.write_image || line.create_image || line.copy;

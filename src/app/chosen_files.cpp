@@ -1,7 +1,6 @@
 // Files that the person chooses or drops: what has to be asked before they enter the compilation.
 
 #include "app/main_dialog.h"
-#include "app/natural_order.h"
 #include "app/raw_options_dialog.h"
 #include "compilation/adding.h"
 #include "compilation/disc_types.h"
@@ -12,6 +11,7 @@
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
+#include "foundation/texts/natural_order.h"
 #include "foundation/texts/text_utilities.h"
 #include "image/files/image_file_type.h"
 #include "platform/base/volumes.h"
@@ -93,16 +93,20 @@ void MainDialog::OnAddFolder()
     OfferConverter();
 }
 
-// Tables of a DVD or Blu-ray disc, and what cameras, receivers and players write beside "C01.MP4": "C01M01.XML".
+// Tables of a DVD or Blu-ray disc, and what cameras, receivers and players write beside "C01.MP4": "C01M01.XML". Only
+// people write "C01 Plan.txt".
 // The films and songs come without their extensions.
 static bool BelongsToOneOf(const std::vector<std::string>& media, const std::string& file)
 {
     const auto has_name = [&file](const std::string& path) {
-        return file.starts_with(path) && file[path.size()] != '/' && !isdigit(uint8_t(file[path.size()]));
+        const char next = file.starts_with(path) ? file[path.size()] : ' ';
+        return next != ' ' && next != '/' && !isdigit(uint8_t(next));
     };
+    const LFileKind kind = LGetFileKind(file);
     const bool is_photo = ImageFileTypeFromPath(file) != ImageFileType::Unknown; // phones film a moment with each
-    return LGetFileKind(file) == LFileKind::DvdTables || file.find("/BDMV/") != file.npos ||
-           (!is_photo && std::ranges::any_of(media, has_name));
+    const bool is_letter = (kind == LFileKind::Unknown || kind == LFileKind::NoMedia) && LHasAlwaysContent(file);
+    return kind == LFileKind::DvdTables || file.find("/BDMV/") != file.npos || file.find("/THMBNL/") != file.npos ||
+           (!is_photo && !is_letter && std::ranges::any_of(media, has_name));
 }
 
 static bool IsSongOrFilm(const std::string& path)
@@ -110,6 +114,20 @@ static bool IsSongOrFilm(const std::string& path)
     using enum LFileKind;
     const LFileKind kind = LGetFileKind(path);
     return kind == Song || kind == RareSong || kind == Recording || kind == RawSound || kind == Film;
+}
+
+// Whether the file lies in a folder of which a disc takes nothing. Albums have some of their own, with their pictures.
+// The songs and films come without their extensions.
+static bool LiesInUselessFolder(const std::vector<std::string>& media, const std::string& file, bool is_music)
+{
+    constexpr std::string_view kOfAlbums[] = {"Art", "Artwork", "Booklet", "Cover", "Covers", "Scans"};
+    const std::string folder = LGetFolderFromPath(file), above = LGetFolderFromPath(folder);
+    const std::string name = LGetFileNameFromPath(folder);
+    const auto is_name = [&name](std::string_view own) { return LCompareNoCase(name, own) == 0; };
+    const auto lies_there = [&](const std::string& path) {
+        return path.starts_with(folder + "/") || (is_music && LGetFolderFromPath(path) == above);
+    };
+    return std::ranges::none_of(media, lies_there) && !(is_music && std::ranges::any_of(kOfAlbums, is_name));
 }
 
 // Of folders. Data discs take everything.
@@ -121,19 +139,27 @@ void MainDialog::TellWhatSuited(const std::vector<std::string>& paths, size_t ro
     const size_t taken = rows - rows_before;
     if (taken == 0 && m_has_missing_files) // the person knows why
         return;
-    std::vector<std::string> media = SourcePaths(m_compilation.Content());
-    size_t songs = 0;
+    const bool is_music = IsFamily(DiscFamily::Audio);
+    std::vector<std::string> media = SourcePaths(m_compilation.Content()), songs_alone; // without the sound of films
     for (std::string& path : media) {
-        songs += LGetFileKind(path) == LFileKind::Song;
+        const bool is_song = LGetFileKind(path) == LFileKind::Song;
         path.resize(path.size() - LGetFileExtension(path).size());
+        if (is_song)
+            songs_alone.push_back(path);
     }
-    const size_t left = std::ranges::count_if(m_compilation.Unplayed(), [&](const std::string& file) {
+    size_t left = 0;
+    bool has_useless_folder = false;
+    for (const std::string& file : m_compilation.Unplayed()) {
+        const bool is_chosen =
+            std::ranges::any_of(paths, [&](const std::string& path) { return file.starts_with(path + "/"); });
         const bool is_told = m_has_missing_files && IsSongOrFilm(file);
-        return !is_told && !BelongsToOneOf(media, file) &&
-               std::ranges::any_of(paths, [&](const std::string& path) { return file.starts_with(path + "/"); });
-    });
+        if (!is_chosen || is_told || BelongsToOneOf(media, file))
+            continue;
+        left++;
+        has_useless_folder |= LiesInUselessFolder(is_music ? songs_alone : media, file, is_music);
+    }
     constexpr size_t kBesideAnAlbum = 5; // covers, texts and lists; others keep the pages of its booklet, too
-    if (taken > 0 && left <= kBesideAnAlbum + std::min(taken, songs))
+    if (taken > 0 && !has_useless_folder && left <= kBesideAnAlbum + std::min(taken, songs_alone.size()))
         return;
     const char* const suits =
         IsFamily(DiscFamily::Audio) ? "A music disc only takes what can be heard" : "A film disc only takes films";
@@ -239,7 +265,7 @@ void MainDialog::OnDrop(const std::vector<std::string>& dropped, platform::Point
     if (!elsewhere.empty())
         m_person->Ask({.text = ListOfNames(elsewhere, ": not on this computer. Copy it to the hard drive first"),
             .caption = "File ignored"});
-    std::ranges::sort(paths, [](const auto& a, const auto& b) { return CompareNamesNatural(a, b) < 0; });
+    SortNaturally(paths);
     if (OfferProject(paths))
         return;
     if (paths.empty() || IsOnBurner(paths))

@@ -1,6 +1,7 @@
 // Where an image file goes that is written instead of a disc, or of one.
 
 #include "app/main_dialog.h"
+#include "compilation/absent_disks.h"
 #include "discrec/drives/drive_list.h"
 #include "discrec/writejobs/image_check.h"
 #include "foundation/files/file_kind.h"
@@ -30,6 +31,23 @@ void MainDialog::ChooseImageFile()
     OnDriveChanged();
 }
 
+bool MainDialog::AcceptsAbsentDisk(const std::string& folder)
+{
+    constexpr bool kAlsoByHand = true;
+    constexpr int kSave = 0, kAnother = 1;
+    const auto find = [folder](LTaskProgress&) { return AbsentDisks(kAlsoByHand).FindReasonAt(folder); };
+    const std::string reason = LFindOrLeave(*m_person, "Looking at the folder", find).value_or("");
+    return reason.empty() ||
+           m_person->Ask({.text = LFormat("%s: %s. What you save there now would lie on another disk, and be hidden as "
+                                          "soon as that one is connected.",
+                              folder, reason),
+               .caption = "Disk Not Connected",
+               .buttons = {"Save", "Another Folder"},
+               .by_return = kAnother,
+               .if_nobody = kAnother,
+               .kind = LQuestion::Kind::Warning}) == kSave;
+}
+
 bool MainDialog::AskImageFilePath(const char* title, std::string& path, uint64_t needed_bytes)
 {
     const std::string filter = LFormat("ISO Image (%s)", LGetFilePatterns(LFileKind::DiscImage));
@@ -38,6 +56,8 @@ bool MainDialog::AskImageFilePath(const char* title, std::string& path, uint64_t
         if (!LBrowseForSaveFile(ContentView(), path, title, folder, filter, "iso"))
             return false;
         LSettings::SetString("Settings", "SaveAsDir", folder);
+        if (!AcceptsAbsentDisk(folder))
+            continue;
         const Space space = CheckFreeSpace(true, needed_bytes, folder);
         if (space == Space::Cancelled)
             return false;

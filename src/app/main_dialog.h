@@ -266,6 +266,7 @@ private:
     void ChooseImageFile(); // instead of a drive
     bool AskImageFilePath(const char* title, std::string& path, uint64_t needed_bytes) override;
     bool AskToOverwrite(const std::string& path);
+    bool AcceptsAbsentDisk(const std::string& folder); // true as well when the disk that belongs there is connected
     bool ChooseImageTarget(std::string& path, const std::string& proposal, uint64_t needed_bytes);
     enum class Space { Cancelled, Enough, AnotherPlace };
     bool HasRoom(const std::string& folder, uint64_t bytes) override

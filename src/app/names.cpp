@@ -143,7 +143,9 @@ bool MainDialog::AskToRemoveSelected()
 
     constexpr int kRemove = 0, kNo = 1;
     // Who removes photo after photo comes to the next folder.
-    const char* const setting = files > 0 || names.size() > 1 ? "NoConfirmRemoveFolders" : "NoConfirmRemoveFiles";
+    const char* const setting = names.size() > 1 ? "NoConfirmRemoveSeveral"
+                                : files > 0      ? "NoConfirmRemoveFolders"
+                                                 : "NoConfirmRemoveFiles";
     bool never_again = LSettings::GetInt32("Settings", setting) != 0;
     const int answer = m_person->Ask({.text = LFormat("%s\n\n%s", question, Shorten(names)),
         .caption = "Confirm Remove",

@@ -54,6 +54,8 @@ bool MainDialog::SaveProject(bool as_another_file)
         if (!LBrowseForSaveFile(ContentView(), path, "Save Project", folder, kFilter, "ovp"))
             return false;
         LSettings::SetString("Settings", "ProjectDir", folder);
+        if (!AcceptsAbsentDisk(folder))
+            return SaveProject(as_another_file);
     } else if (!MayReplaceProject(*m_person, m_compilation.Project())) {
         return false;
     }

@@ -49,3 +49,10 @@ std::string AbsentDisks::FindReasonAbove(const FileToAdd& item) const
     }
     return {};
 }
+
+std::string AbsentDisks::FindReasonAt(const std::string& path) const
+{
+    const FileToAdd item = ExamineFile(path);
+    const std::string reason = FindReason(item);
+    return reason.empty() ? FindReasonAbove(item) : reason;
+}

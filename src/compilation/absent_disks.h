@@ -21,6 +21,7 @@ public:
     std::string FindReason(const FileToAdd& folder) const;
     // The same for what lies in such a folder.
     std::string FindReasonAbove(const FileToAdd& item) const;
+    std::string FindReasonAt(const std::string& path) const; // both
 
 private:
     std::string FindReason(uint64_t device, uint64_t inode) const;

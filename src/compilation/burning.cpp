@@ -435,9 +435,9 @@ static BurnErrorCode BurnCompilation(LPerson& person, Compilation& compilation, 
     return result;
 }
 
-static void NameGrownFiles(LPerson& person, const Compilation& compilation, BurnErrorCode& result)
+static void NameGrownFiles(LPerson& person, Compilation& compilation, BurnErrorCode& result)
 {
-    for (const std::string& path : TakeFilesAsTheyAre(person, compilation.Content()))
+    for (const std::string& path : TakeFilesAsTheyAre(person, compilation))
         result.entries.push_back({kNoErrors, LFormat("\"%s\" is larger now than when it was added.", path), {}});
 }
 

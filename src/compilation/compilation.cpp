@@ -84,7 +84,7 @@ void Compilation::NoteRemovedWith(const LFileSystemNode& folder)
 {
     for (const auto& child : folder.GetChildren()) {
         if (LGetFolderFromPath(child->SourcePath()) != folder.SourcePath())
-            NoteNotMissed(child->SourcePath());
+            NoteNotMissed(child->SourcePath(), child->Listed().changed);
         NoteRemovedWith(*child);
     }
 }
@@ -92,7 +92,7 @@ void Compilation::NoteRemovedWith(const LFileSystemNode& folder)
 void Compilation::RemoveFile(LFileSystemNode& file)
 {
     Tell(&CompilationWatcher::FileRemoved, file);
-    NoteNotMissed(file.SourcePath());
+    NoteNotMissed(file.SourcePath(), file.Listed().changed);
     NoteRemovedWith(file);
     file.Parent()->RemoveChild(&file);
 }
@@ -114,12 +114,14 @@ void Compilation::FollowRenamedFolder(const std::string& old_path, const std::st
             follow(file.path);
     }
     follow(m_content.boot_file);
-    for (std::set<std::string>* const files : {&m_not_missed, &m_unplayed}) {
-        std::set<std::string> followed;
-        for (const std::string& file : *files)
-            followed.insert(LReplaceFolder(file, old_path, path));
-        *files = std::move(followed);
-    }
+    std::set<std::string> unplayed;
+    for (const std::string& file : m_unplayed)
+        unplayed.insert(LReplaceFolder(file, old_path, path));
+    m_unplayed = std::move(unplayed);
+    std::map<std::string, time_t> not_missed;
+    for (const auto& [file, changed] : m_not_missed)
+        not_missed.emplace(LReplaceFolder(file, old_path, path), changed);
+    m_not_missed = std::move(not_missed);
     for (size_t row = 0; row < m_content.RowCount(); row++)
         Tell(&CompilationWatcher::RowChanged, row);
 }

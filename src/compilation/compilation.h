@@ -73,9 +73,10 @@ public:
     void RemoveFile(LFileSystemNode& file);
     void FollowRenamedFolder(const std::string& old_path, const std::string& path); // the files that lie in it
 
-    // Paths that nobody misses on the list: of what was taken off it, or made of it, as its image.
-    const std::set<std::string>& NotMissed() const { return m_not_missed; }
-    void NoteNotMissed(const std::string& path) { m_not_missed.insert(path); }
+    // Paths that nobody misses on the list: of what was taken off it, or made of it, as its image. When a file that was
+    // taken off had changed last; else 0. The next card has photos of the same names.
+    const std::map<std::string, time_t>& NotMissed() const { return m_not_missed; }
+    void NoteNotMissed(const std::string& path, time_t changed = 0) { m_not_missed.insert_or_assign(path, changed); }
 
     // Files that have changed since they came onto the list, or that others have taken the place of. A reopened song
     // and a project know them only as they are now.
@@ -129,7 +130,8 @@ private:
 
     CompilationWatcher* m_watcher;
     DiscContent m_content;
-    std::set<std::string> m_not_missed, m_unplayed, m_changed_files;
+    std::map<std::string, time_t> m_not_missed;
+    std::set<std::string> m_unplayed, m_changed_files;
     std::map<std::string, time_t> m_told_missing;
     ProjectFile m_project;
     std::string m_project_settings; // see disc_settings.h

@@ -65,17 +65,46 @@ bool MayBeEmpty(const std::string& path)
            std::ranges::any_of(std::array{desktop, downloads, music, videos, templates, publicShare}, is_of_user);
 }
 
-// As that of a disk that isn't connected, or of a dump that has failed. A person sees it in the list.
+// What file managers leave in a folder that they have shown.
+bool IsOfFileManager(const std::string& path)
+{
+    constexpr std::string_view kNames[] = {".directory", ".DS_Store", ".nomedia", "desktop.ini", "Thumbs.db"};
+    const std::string name = LGetFileNameFromPath(path);
+    return std::ranges::any_of(kNames, [&name](std::string_view own) { return LCompareNoCase(name, own) == 0; });
+}
+
+// What scripts write beside their dumps, also beside failed ones.
+bool IsAboutDumps(const std::string& path)
+{
+    constexpr std::string_view kExtensions[] = {".log", ".md5", ".sha1", ".sha256", ".sha512"};
+    constexpr uint64_t kLongest = 16 << 10; // others are worth keeping themselves
+    std::error_code failed;
+    if (std::filesystem::file_size(path, failed) > kLongest)
+        return false;
+    return std::ranges::find(kExtensions, LStrToLower(LGetFileExtension(path))) != std::end(kExtensions) ||
+           path.ends_with("SUMS");
+}
+
+// As that of a disk that isn't connected, or of dumps that have failed. A person sees it in the list.
 bool IsEmptyFolder(const std::string& path)
 {
     if (!LIsFolder(path))
         return false;
+    bool has_dump = false, has_logs = false;
     std::error_code failed, gone;
     for (std::filesystem::recursive_directory_iterator entry(path, failed), end; !failed && entry != end;
-         entry.increment(failed))
-        if (entry->is_symlink(gone) || (!entry->is_directory(gone) && !IsEmptyDump(entry->path())))
+         entry.increment(failed)) {
+        const std::string file = entry->path();
+        if (entry->is_symlink(gone))
             return false;
-    return !failed && !MayBeEmpty(path);
+        if (entry->is_directory(gone) || IsOfFileManager(file))
+            continue;
+        const bool is_empty = IsEmptyDump(file);
+        if (!is_empty && !IsAboutDumps(file))
+            return false;
+        (is_empty ? has_dump : has_logs) = true;
+    }
+    return !failed && (has_dump || !has_logs) && !MayBeEmpty(path);
 }
 
 } // namespace

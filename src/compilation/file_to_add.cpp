@@ -3,10 +3,12 @@
 #include "compilation/absent_disks.h"
 #include "discrec/filesystems/source_file.h"
 #include "foundation/files/file.h"
+#include "foundation/files/file_kind.h"
 #include "foundation/files/file_state.h"
 #include "foundation/files/folder_iterator.h"
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
+#include "foundation/texts/natural_order.h"
 #include "foundation/threads/run_or_leave.h"
 #include "foundation/threads/time_limit.h"
 #include "platform/base/files.h"
@@ -174,7 +176,7 @@ void LookInto(LTaskProgress& task, FileToAdd& folder, const AbsentDisks& absent)
             paths.push_back(entry.Path());
     folder.content_error = entry.Error();
     folder.absent_disk = absent.FindReason(folder);
-    std::ranges::sort(paths);
+    SortNaturally(paths);
     folder.content = Examine(task, paths);
     std::erase_if(folder.content,
         [](const FileToAdd& file) { return IsLinkToSystem(file) || (file.is_folder && LeadsBack(file.path)); });
@@ -227,7 +229,8 @@ std::string FindReasonNotToRead(const FileToAdd& item)
 
 bool IsNeverEditedSince(const FileToAdd& item, const LListedFile& listed)
 {
-    const bool seems_edited = item.touched >= listed.since && listed.folder.MayBe(item.listed.folder);
+    const bool seems_edited = item.listed.changed >= listed.since && listed.folder.MayBe(item.listed.folder) &&
+                              !LMayComeFromCamera(item.path);
     return !item.drive.empty() || (!seems_edited && FileState(item.path).IsNeverEditedSince(listed));
 }
 

@@ -35,11 +35,18 @@ bool IsOfFilms(const LFileSystemNode& folder)
     return is_at_top && (LCompareNoCase(folder.Name(), "VIDEO_TS") == 0 || LCompareNoCase(folder.Name(), "BDMV") == 0);
 }
 
+// Hidden folders hold letters and the history of a work, too. Nobody misses what is in these.
+bool IsOfNoWorth(const std::string& name)
+{
+    constexpr std::string_view kNames[] = {".cache", ".thumbnails", "System Volume Information", "$RECYCLE.BIN"};
+    return name.starts_with(".Trash") || std::ranges::find(kNames, name) != std::end(kNames);
+}
+
 void Collect(const LFileSystemNode& folder, std::set<std::string>& folders, std::set<std::string>& listed)
 {
     for (const auto& child : folder.GetChildren()) {
         listed.insert(child->SourcePath());
-        if (!child->IsFolder() || IsHidden(child->Name()) || IsOfFilms(*child))
+        if (!child->IsFolder() || IsOfNoWorth(child->Name()) || IsOfFilms(*child))
             continue;
         if (child->SourcePath().starts_with("/")) // else it is one of the disc's own, or an older project's
             folders.insert(child->SourcePath());
@@ -83,13 +90,18 @@ bool HoldsMore(const std::string& path, const std::set<std::string>& listed)
 
 bool AcceptsFoldersAsListed(LPerson& person, Compilation& compilation)
 {
-    std::set<std::string> folders, listed = compilation.NotMissed();
-    Collect(*compilation->files.GetRoot(), folders, listed);
+    std::set<std::string> folders, on_list;
+    Collect(*compilation->files.GetRoot(), folders, on_list);
     std::set<std::string> unplayed;
     if (compilation->Family() == DiscFamily::Data)
         unplayed = compilation.Unplayed();
-    const auto late =
-        LFindOrLeave(person, "Looking at the folders", [=, told = compilation.ToldMissing()](LTaskProgress& progress) {
+    const auto late = LFindOrLeave(person, "Looking at the folders",
+        [=, told = compilation.ToldMissing(), not_missed = compilation.NotMissed()](LTaskProgress& progress) {
+            std::set<std::string> listed = on_list;
+            for (const auto& [path, changed] : not_missed)
+                if (!LMayBeScan(path) ||
+                    LListedFile{.changed = changed}.HasTime(ExamineFile(path, false).listed.changed, true))
+                    listed.insert(path); // else the next card has a photo of that name
             std::set<std::string> found;
             const auto is_told = [&](const std::string& path) {
                 const auto known = told.find(path);
@@ -128,7 +140,7 @@ bool AcceptsFoldersAsListed(LPerson& person, Compilation& compilation)
     if (person.Ask(
             {.text = LFormat("You have added these files or their folders, but they aren't on the list:\n\n%s"
                              "\n\nDo you want to burn the disc without them? Otherwise add them. If their folder "
-                             "is on the list, drop them on its name there, or select it first.",
+                             "is on the list, drop them on its name there, or select it and use \"Add File(s)\".",
                  Shorten(names)),
                 .caption = "Files Are Missing",
                 .buttons = {"Burn", "Cancel"},
@@ -140,9 +152,9 @@ bool AcceptsFoldersAsListed(LPerson& person, Compilation& compilation)
     return true;
 }
 
-std::vector<std::string> TakeFilesAsTheyAre(LPerson& person, const DiscContent& content)
+std::vector<std::string> TakeFilesAsTheyAre(LPerson& person, Compilation& compilation)
 {
-    const std::vector<LFileSystemNode*> listed = FilesBelow(*content.files.GetRoot());
+    const std::vector<LFileSystemNode*> listed = FilesBelow(*compilation->files.GetRoot());
     std::vector<std::string> paths;
     for (const LFileSystemNode* file : listed)
         paths.push_back(file->SourcePath());
@@ -157,6 +169,7 @@ std::vector<std::string> TakeFilesAsTheyAre(LPerson& person, const DiscContent& 
             continue;
         if (now.size > file.Size())
             grown.push_back(now.path);
+        compilation.NoteChangedFile(now.path);
         file.SetSize(now.size);
         file.SetListed(now.listed);
     }

@@ -10,6 +10,6 @@
 // people put in what they had forgotten. False when the person wants to add that first.
 bool AcceptsFoldersAsListed(LPerson& person, Compilation& compilation);
 
-// Files may be edited since they were added, or were still downloaded or exported then. Takes them as they are now, and
-// answers the paths of those that have grown.
-std::vector<std::string> TakeFilesAsTheyAre(LPerson& person, const DiscContent& content);
+// Files may be edited since they were added, or were still downloaded or exported then. Takes them as they are now,
+// notes which have changed, and answers the paths of those that have grown.
+std::vector<std::string> TakeFilesAsTheyAre(LPerson& person, Compilation& compilation);

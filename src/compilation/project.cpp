@@ -23,6 +23,7 @@
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/run_or_leave.h"
 #include "foundation/xml/xml_node.h"
+#include "platform/base/files.h"
 #include "platform/optical/tray.h"
 
 #include <algorithm>
@@ -57,6 +58,7 @@ struct FolderOfProject {
     int others = 0;
     std::set<uint64_t> sizes = {};
     LListedFile file = {}; // one of them then
+    std::string photo;     // or scan, that isn't as it was
 
     // Copies may have new times. But the next scans are as large as the last ones, and so are the photos of many a
     // camera.
@@ -89,6 +91,8 @@ struct ProjectFiles {
         (is_same ? folder.same : has_same_size ? folder.as_large : folder.others)++;
         if (!is_same)
             changed.push_back(path);
+        if (!is_same && LMayBeScan(path))
+            folder.photo = path;
         folder.sizes.insert(size);
         folder.file = *saved;
     }
@@ -259,7 +263,8 @@ void ReadProjectFolder(LTaskProgress& progress, const LXmlNode& element, Compila
                 files.missing.push_back(item.path);
                 continue;
             }
-            const bool is_smaller = item.size < uint64_t(LStringToInt64(child->GetAttribute("size")));
+            const std::string size = child->GetAttribute("size"); // older projects don't tell it
+            const bool is_smaller = size.empty() || item.size < uint64_t(LStringToInt64(size));
             if (is_smaller && (IsEmptyDump(item.path) || (item.size == 0 && LHasAlwaysContent(item.path)))) {
                 files.emptied.push_back(item.path);
                 continue;
@@ -291,22 +296,30 @@ struct MovedFolder {
     std::string old_path;
     std::string path;
     std::vector<RenamedFolder> renamed; // the folders above the project of which only the path is another one
-    // In each folder there: the files that have their size in the project, less those that haven't.
-    std::map<std::string, int> same_files = {};
+    bool has_old_project = false;       // which was copied then, with its files, and not moved alone
+    // In each folder there: the files of the same size as in the project, and those that are known, less the others.
+    std::map<std::string, int> same_files = {}, known_files = {};
+    // Folders there of which the files are still in the old place, though the project has left it.
+    std::set<std::string> left_behind = {};
     // Folders there with other files, while the old ones are still in their place.
     std::set<std::string> passed_over = {};
 
+    // One file with the name of another is nothing rare, but two of the same size are.
     bool IsKnown(const std::string& folder) const
     {
-        const auto known = same_files.find(folder);
-        return known != same_files.end() && known->second > 0;
+        const auto count = [&folder](const std::map<std::string, int>& files) {
+            const auto found = files.find(folder);
+            return found == files.end() ? 0 : found->second;
+        };
+        const bool are_edited = count(same_files) > 1 && !has_old_project;
+        return !left_behind.contains(folder) && count(same_files) > 0 && (count(known_files) > 0 || are_edited);
     }
     bool HasKnownFolder(const std::string& folder) const // or is one
     {
         for (auto below = same_files.lower_bound(folder); below != same_files.end(); ++below) {
             if (!below->first.starts_with(folder))
                 return false;
-            if (below->second > 0 && LReplaceFolder(below->first, folder, "") != below->first)
+            if (IsKnown(below->first) && LReplaceFolder(below->first, folder, "") != below->first)
                 return true;
         }
         return false;
@@ -359,11 +372,25 @@ std::string FollowShare(const std::string& path)
     return path;
 }
 
+// Cameras and albums give the same names again and again. A letter that is younger than the list was edited.
+bool IsEdited(const LXmlNode& node, const std::string& path)
+{
+    const std::optional<LListedFile> saved = ReadListed(node);
+    return saved && !LMayComeFromCamera(path) && LGetFileKind(path) != LFileKind::Song &&
+           FileState(path).status.st_mtime > saved->since;
+}
+
 void CountFile(const LXmlNode& node, const std::string& path, MovedFolder& folder)
 {
     const std::string moved = LReplaceFolder(path, folder.old_path, folder.path);
-    if (moved != path && !node.GetAttribute("size").empty() && LFileExists(moved))
-        folder.same_files[LGetFolderFromPath(moved)] += HasSizeInProject(node, moved) ? 1 : -1;
+    if (moved == path || node.GetAttribute("size").empty() || !LFileExists(moved))
+        return;
+    const std::string place = LGetFolderFromPath(moved);
+    const bool is_same = HasSizeInProject(node, moved);
+    folder.same_files[place] += is_same;
+    folder.known_files[place] += is_same || IsEdited(node, moved) ? 1 : -1;
+    if (!folder.has_old_project && LFileExists(path) && !LiesInAnotherFolder(node, path))
+        folder.left_behind.insert(place);
 }
 
 // Where a file of the project is now. Many a camera calls its first photo "IMG_0001.JPG", and many an album has a
@@ -393,7 +420,7 @@ std::string FollowFile(const LXmlNode& node, const std::string& path, MovedFolde
     if (!has_size)
         return is_gone || folder.IsKnown(place) || folder.HasKnownFolder(moved) ? moved : path;
     const bool is_same = HasSizeInProject(node, moved);
-    if (!is_gone && !is_same)
+    if (!is_gone && !is_same && !folder.left_behind.contains(place))
         folder.passed_over.insert(place);
     return is_gone && is_same ? moved : path;
 }
@@ -404,7 +431,10 @@ std::vector<std::string> FollowFilesOfMovedProject(LXmlNode& root, const std::st
 {
     const auto above = [](const std::string& file) { return file.substr(0, file.rfind('/')); };
     std::string old_folder = above(root.GetAttribute("path")), folder = above(path);
-    if (old_folder.empty() || old_folder == folder)
+    std::error_code is_gone;
+    const bool has_old_project = std::filesystem::exists(root.GetAttribute("path"), is_gone);
+    const bool is_link = has_old_project && std::filesystem::equivalent(root.GetAttribute("path"), path, is_gone);
+    if (old_folder.empty() || old_folder == folder || is_link)
         return {};
     const std::vector<RenamedFolder> renamed =
         FindRenamedFolders(root.GetAttribute("path"), root.GetAttribute("folder"), path);
@@ -412,10 +442,9 @@ std::vector<std::string> FollowFilesOfMovedProject(LXmlNode& root, const std::st
         old_folder = above(old_folder);
         folder = above(folder);
     }
-    std::error_code is_gone;
     if (std::filesystem::equivalent(old_folder, folder, is_gone)) // through a link
         folder = old_folder;
-    MovedFolder moved{old_folder, folder, renamed};
+    MovedFolder moved{old_folder, folder, renamed, has_old_project};
     ChangePaths(root, [&](const LXmlNode& node, std::string file) {
         CountFile(node, file, moved);
         return file;
@@ -446,6 +475,8 @@ bool WriteProject(LXmlNode& root, const Compilation& compilation)
     WriteDiscSettings(root, content);
     for (const std::string& path : compilation.Unplayed())
         root.AddChild("Unplayed").SetAttribute("path", path);
+    for (const std::string& path : compilation.ChangedFiles())
+        root.AddChild("Changed").SetAttribute("path", path);
     switch (content.Family()) {
     case DiscFamily::Audio: {
         root.AddChild("AlbumTitle").SetText(content.album_title);
@@ -497,9 +528,13 @@ bool WriteProject(LXmlNode& root, const Compilation& compilation)
     }
     case DiscFamily::Data:
         WriteProjectFolder(*content.files.GetRoot(), root);
-        for (const std::string& path : compilation.NotMissed())
-            if (path.starts_with("/")) // else it was one of the disc's own folders
-                root.AddChild("NotMissed").SetAttribute("path", path);
+        for (const auto& [path, changed] : compilation.NotMissed()) {
+            if (!path.starts_with("/")) // it was one of the disc's own folders
+                continue;
+            LXmlNode& entry = root.AddChild("NotMissed");
+            entry.SetAttribute("path", path);
+            entry.SetAttribute("changed", LFormat("%d", changed));
+        }
         break;
     }
     return true;
@@ -714,11 +749,13 @@ void TellWhichFilesAreMeant(LPerson& person, const char* text, const std::vector
 }
 
 // Where a folder was renamed, there is soon the next "New Folder", and the next memory card of a camera has the path of
-// the last one. Files that were edited lie in the same folder as before.
+// the last one, or is copied into the same folder. Files that were edited lie in the same folder as before.
 bool MayBeAnotherFolder(const std::string& path, const FolderOfProject& folder)
 {
     if (!folder.IsMostlyOthers())
         return false;
+    if (!folder.photo.empty() && platform::birthTime(folder.photo) > folder.file.since)
+        return true;
     const LFolderMark now = LFindFolderMark(path);
     // Many sticks and shares don't tell it. Who has one letter there, and edits it each week, isn't asked each week.
     const bool is_known = now.made != 0 && folder.file.folder.made != 0;
@@ -788,7 +825,7 @@ bool SaveProject(LPerson& person, Compilation& compilation, const std::string& p
         return false;
     }
     Hurry hurry;
-    TakeFilesAsTheyAre(hurry, compilation.Content()); // by which it knows its files when it is opened
+    TakeFilesAsTheyAre(hurry, compilation); // by which it knows its files when it is opened
     const auto saving = std::make_shared<Saving>();
     saving->document.AddChild("?xml").SetAttribute("version", "1.0");
     LXmlNode& root = saving->document.AddChild(kRoot);
@@ -875,8 +912,10 @@ LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::st
     compilation.Replace(next.Take());
     for (const std::string& file : files.changed)
         compilation.NoteChangedFile(file);
+    for (LXmlChildIterator file(*root, "Changed"); file; ++file)
+        compilation.NoteChangedFile(file->GetAttribute("path"));
     for (LXmlChildIterator file(*root, "NotMissed"); file; ++file)
-        compilation.NoteNotMissed(file->GetAttribute("path"));
+        compilation.NoteNotMissed(file->GetAttribute("path"), LStringToInt64(file->GetAttribute("changed")));
     for (LXmlChildIterator file(*root, "Unplayed"); file; ++file)
         compilation.NoteUnplayed({file->GetAttribute("path")});
     compilation.NoteNotMissed(loaded->file.Path()); // it may lie in a folder of its own list
@@ -898,10 +937,18 @@ LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::st
     if (result != LTaskResult::Done)
         return result;
     TellOtherFolders(person, files);
-    TellWhichFilesAreMeant(person,
-        "The project was moved or copied. These folders beside it have files with the same names as those on the list, "
-        "but with other contents:\n%s\n\nThe disc gets the files from the old place. If you mean those beside the "
-        "project, remove the old ones from the list and add them.",
-        loaded->passed_over);
+    // A script may have the files of last month in place of the edited ones, on the only disc.
+    if (!person.IsThere() && !loaded->passed_over.empty())
+        person.TellLeftOut({LFormat("%s was moved or copied, and these folders beside it have other files of the same "
+                                    "names:\n%s\nOpen it in the window, take those that are meant, and save it.",
+                               path, Shorten(loaded->passed_over))},
+            {});
+    else
+        TellWhichFilesAreMeant(person,
+            "The project was moved or copied. These folders beside it have files with the same names as those on the "
+            "list, "
+            "but with other contents:\n%s\n\nThe disc gets the files from the old place. If you mean those beside the "
+            "project, remove the old ones from the list and add them.",
+            loaded->passed_over);
     return result;
 }

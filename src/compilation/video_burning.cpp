@@ -126,8 +126,9 @@ BurnErrorCode AuthorVideoDisc(
                                                                                     : LTaskResult::Failed;
             },
         .tells_time_left = true,
-        .stop_question =
-            order.IsForImage() ? kStopImageQuestion : "Are you sure you wish to cancel, any disc may be unusable?",
+        .stop_question = order.IsForImage()
+                             ? kStopImageQuestion
+                             : "Are you sure you wish to cancel? The films will have to be encoded again.",
         .is_for_disc = !order.IsForImage()});
     if (result == LTaskResult::Cancelled && error == kNoErrors) { // asked while the last film was finished
         author->DeleteFiles();

@@ -1,7 +1,7 @@
 #include "app/commands.h"
 #include "app/main_dialog.h"
-#include "app/natural_order.h"
 #include "audioformats/wave_bytes.h"
+#include "compilation/mp3_disc.h"
 #include "foundation/files/file_kind.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
@@ -60,7 +60,7 @@ protected:
     {
         for (const char* key : {"ShowWizard", "DiskType"})
             LSettings::SetString("Settings", key, "0");
-        for (const char* key : {"NoConfirmRemoveFiles", "NoConfirmRemoveFolders"})
+        for (const char* key : {"NoConfirmRemoveFiles", "NoConfirmRemoveFolders", "NoConfirmRemoveSeveral"})
             LSettings::SetString("Settings", key, "1");
         LSetProgramArguments({"orvelle"});
         int status = 0;
@@ -284,6 +284,7 @@ TEST_F(ShownCompilation, IsNormalizedAsItsCommandLineSays)
 {
     Run({"-hide", "-type", "audio", "-normalize", "95", Make("script.wav")});
     EXPECT_EQ(window.PullDownGetSelection(kLevels), 0);
+    EXPECT_EQ(GetNormalizeLevel(), 0) << "the next disc is the person's";
     Run({"-type", "audio", "-normalize", "90", Make("song.wav")});
     EXPECT_EQ(window.PullDownGetSelection(kLevels), 2);
 }
@@ -663,6 +664,21 @@ TEST_F(ShownCompilation, TellsWhoDropsAPhonesPhotosOnAMusicDisc)
     EXPECT_THAT(Column(0), ElementsAre("memo"));
 }
 
+TEST_F(ShownCompilation, TellsWhoDropsOtherFoldersBesideHisSongsButNotOfAnAlbumsPictures)
+{
+    for (const char* name : {"party/songs/10.mp3", "party/songs/9.mp3", "party/photos/1.jpg", "album/1.mp3",
+             "album/scans of it/1.jpg", "albums/CD 1/1.mp3", "albums/CD 2/1.mp3", "albums/Artwork/1.jpg"})
+        Make(name);
+    Run({"-type", "audio"});
+    Drop({folder / "album", folder / "albums"});
+    RemoveAll();
+    Drop({folder / "party"}, {"OK"});
+    EXPECT_THAT(Column(0), ElementsAre("9", "10"));
+    RemoveAll();
+    Drop({folder / "party/songs", folder / "party/photos"}, {"OK"});
+    EXPECT_THAT(Column(0), ElementsAre("9", "10"));
+}
+
 // A DVD's further files are the film, too. Receivers write several files beside each recording.
 TEST_F(ShownCompilation, SaysNothingToWhoDropsFilmsWithWhatBelongsToThem)
 {
@@ -689,7 +705,8 @@ TEST_F(ShownCompilation, SaysNothingToWhoDropsFilmsWithWhatBelongsToThem)
     Make("wedding/wedding.mpg");
     for (int i = 0; i < 9; i++)
         Make("wedding/wedding-" + std::to_string(i) + (i % 2 ? ".jpg" : ".HEIC"));
-    Drop({folder / "wedding"}, {"OK"}); // these photos are missed
+    std::ofstream(folder / "wedding/party.mpg.nextcloud") << "x"; // the cloud has the rest
+    Drop({folder / "wedding"}, {"OK", "OK"});                     // these photos are missed, too
 }
 
 // The first one has filled the list.
@@ -1627,6 +1644,16 @@ TEST_F(ShownCompilation, AProjectThatWasNotOpenedWholeIsNotBurned)
     EXPECT_FALSE(files::exists(image));
 }
 
+TEST_F(ShownCompilation, ReplacesNoImageUnasked)
+{
+    const std::string image = Make("last week.iso");
+    const auto size = files::file_size(image);
+    std::string result;
+    Answer({"Burn", kReturn});
+    EXPECT_NE(window.Execute({"-type", "datadvd", Make("letter"), "-drive", image, "-burn"}, result), 0);
+    EXPECT_EQ(files::file_size(image), size);
+}
+
 TEST_F(ShownCompilation, TellsWhatAProjectLeavesOut)
 {
     const std::string project = folder / "music.ovp";
@@ -1709,6 +1736,8 @@ TEST_F(CompilationForADisc, IsNotBurnedWithoutAMissingFileThatNobodyHasLeftOut)
     window.OnCommand(kBurnDisc, 0);
     EXPECT_THAT(OutputOf("7z l " + burner.Data()), AllOf(HasSubstr("first"), HasSubstr("second")));
 
+    RemoveAll(); // also the files that have gone, which are asked about, too
+    Run({photos});
     burner.Insert("type dvd+r");
     BeforeBurn([this](platform::Window&) {
         Make("photos/third"); // by a phone
@@ -2009,20 +2038,6 @@ TEST_F(CompilationForADisc, MayBeAsLargeAsTheDisc)
     burner.TakeOut();
     window.OnCommand(kWriteToImageFile, 0);
     EXPECT_EQ(window.GetItemText(kFree), "4.7GB");
-}
-
-TEST(NaturalOrder, CountsNumbers)
-{
-    // Each comes before the next.
-    const char* const names[] = {"", "Disc 1", "disc 2", "Disc 02b", "disc 10", "track2", "track10", "track99999999999",
-        "track100000000000", "x7", "x007"};
-    for (size_t a = 0; a < std::size(names); a++) {
-        for (size_t b = 0; b < std::size(names); b++) {
-            const int order = CompareNamesNatural(names[a], names[b]);
-            EXPECT_EQ((order > 0) - (order < 0), (a > b) - (a < b)) << names[a] << ", " << names[b];
-        }
-    }
-    EXPECT_EQ(CompareNamesNatural("Disc", "disc"), 0);
 }
 
 } // namespace

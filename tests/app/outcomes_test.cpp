@@ -343,7 +343,7 @@ INSTANTIATE_TEST_SUITE_P(ImageFiles, Outcomes, testing::Values(
     Case{.name = "TheFilmThatCameIntoAVideoFolderAfterItWasAddedIsNamed",
         .prepare = "mkdir VIDEO_TS; (echo \"<OrvelleProject type='7'><Folder name='VIDEO_TS'>\"; "
                    "for name in VIDEO_TS.BUP VIDEO_TS.IFO VTS_01_0.BUP VTS_01_0.IFO VTS_01_1.VOB; do touch VIDEO_TS/$name; "
-                   "echo \"<File name='$name'>$PWD/VIDEO_TS/$name</File>\"; done; "
+                   "echo \"<File size='0' name='$name'>$PWD/VIDEO_TS/$name</File>\"; done; "
                    "echo '</Folder></OrvelleProject>') >dvd.ovp; touch VIDEO_TS/VIDEO_TS.VOB VIDEO_TS/VTS_01_2.VOB;",
         .arguments = "-load dvd.ovp -drive ./new.iso -burn",
         .status = 1, .words = {"VIDEO_TS.VOB\" isn't on the list", "VTS_01_2.VOB\" isn't on the list"},
@@ -599,6 +599,12 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
                    "<File size='900'>$PWD/shop.sql</File></OrvelleProject>\" >a.ovp;",
         .arguments = DRIVE "-load a.ovp -erase -burn",
         .status = 1, .words = {"shop.sql: this file is empty now"}},
+    Case{.name = "NorForAnOlderProjectWithSuchADump", // which doesn't tell how large its files were
+        FULL,
+        .prepare = "touch shop.sql; echo \"<OrvelleProject type='7'><File>$PWD/photos/letter.txt</File>"
+                   "<File>$PWD/shop.sql</File></OrvelleProject>\" >a.ovp;",
+        .arguments = DRIVE "-load a.ovp -erase -burn",
+        .status = 1, .words = {"shop.sql: this file is empty now"}},
     Case{.name = "NorForPhotosThatAPowerCutHasEmptied", FULL,
         .prepare = "touch sea.jpg; echo \"<OrvelleProject type='7'><File>$PWD/photos/letter.txt</File>"
                    "<File size='900'>$PWD/sea.jpg</File></OrvelleProject>\" >a.ovp;",
@@ -621,7 +627,8 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
         .prepare = ": | gzip >a.sql.gz; touch b.sql; gzip b.sql; : | xz >c.xz; tar cf d.tar usb 2>&1; tar czf e.tgz usb 2>&1;",
         .arguments = DRIVE "-type datadvd -file photos a.sql.gz b.sql.gz c.xz d.tar e.tgz -erase -burn",
         .status = 1, .words = {"a.sql.gz: this file is empty", "b.sql.gz: this", "c.xz: this", "d.tar: this", "e.tgz: this"}},
-    Case{.name = "NorForAFolderOfDumpsBesideOthers", FULL, .prepare = "mkdir dumps; touch dumps/shop.sql;",
+    Case{.name = "NorForAFolderOfDumpsBesideOthers", FULL,
+        .prepare = "mkdir dumps; touch dumps/shop.sql; echo failed | tee dumps/Thumbs.db >dumps/dump.log;",
         .arguments = DRIVE "-type datadvd -file photos dumps -erase -burn",
         .status = 1, .words = {"dumps: this folder has no files, or only empty ones"}},
     Case{.name = "ForPackedFilesThatHoldLittleOrEndInZeros", FULL,
@@ -709,7 +716,13 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
         .status = 1, .words = {"The inserted disc is not empty"}},
     Case{.name = "NotForTwoJobs", FULL,
         .arguments = DRIVE "-type datadvd -file photos -burn -isowrite old.iso",
-        .status = 1, .words = {"-isowrite: the disc would be burned already"}}
+        .status = 1, .words = {"-isowrite: the disc would be burned already"}},
+    Case{.name = "NotForTheImageBeforeThisOne", FULL,
+        .arguments = DRIVE "-isocreate old.iso -erase -isowrite ./old.iso",
+        .status = 1, .words = {"-isocreate: the older image would be burned first"}},
+    Case{.name = "NotForTheLastOfTwoImages", FULL, .prepare = "cp old.iso other.iso;",
+        .arguments = DRIVE "-erase -isowrite old.iso -isowrite other.iso",
+        .status = 1, .words = {"-isowrite: this can be done once in a run"}}
 ), NameOf);
 
 INSTANTIATE_TEST_SUITE_P(FilesOfOthers, Outcomes, testing::Values(

@@ -549,6 +549,7 @@ TEST(Compilation, AFolderIsNotBurnedUnaskedWithoutWhatCameLater)
                  "touch -r day1 ../x; touch day1/b.jpg; touch -r ../x day1", "/holiday/day1/b.jpg"},
              {"of no disc", "mkfifo day1/pipe; ln -s .. day1/up; ln -s / root", nullptr, true},
              {"seen by Windows", "mkdir 'System Volume Information'; touch day1/Thumbs.db", nullptr, true, true},
+             {"new in a hidden folder, as the history of a work", "touch .git/2", "/holiday/.git/2", true},
              {"recorded by a camcorder", "touch AVCHD/BDMV/2.mts", "/holiday/AVCHD/BDMV/2.mts"},
              {"saved again after the project was", "echo more >new; mv new day1/a.jpg", nullptr, true},
              {"moved there after the project was saved", "mv ../old.jpg .", "/holiday/old.jpg", true},
@@ -556,6 +557,8 @@ TEST(Compilation, AFolderIsNotBurnedUnaskedWithoutWhatCameLater)
              {"moved there", "mv ../old.jpg .", "/holiday/old.jpg"},
              {"moved there on a stick with FAT, which notes no time then", "ln -s /bin/sh .", "/holiday/sh"},
              {"another folder", "mkdir day2; touch day2/a.jpg", "/holiday/day2"},
+             {"another photo with the name of one that was taken off the list",
+                 "touch -d '2020-01-01 00:07:07' 'day1/not wanted.jpg'", "/holiday/day1/not wanted.jpg", true},
              {"saved again", "echo more >new; mv new day1/a.jpg", nullptr},
              {"open in an office program", "touch .~lock.a.odt# a.odt~", nullptr},
              {"the project", "mv ../disc.ovp .", nullptr},
@@ -569,6 +572,7 @@ TEST(Compilation, AFolderIsNotBurnedUnaskedWithoutWhatCameLater)
         MakeFile(folder, "holiday/day1/not wanted.jpg");
         MakeFile(folder, "holiday/day1/blurred.jpg");
         MakeFile(folder, "holiday/AVCHD/BDMV/1.mts");
+        MakeFile(folder, "holiday/.git/1");
         MakeFile(folder, "old.jpg");
         MakeFile(folder, "disc.ovp");
         OutputOf("cd " + folder.Path() +
@@ -697,8 +701,14 @@ TEST(Compilation, TellsWhenTheNextCardsPhotosTakeThePlaceOfTheFirst)
     ASSERT_TRUE(SaveProject(person, compilation, folder / "cards.ovp"));
     std::ofstream(other) << "another photo of the next card";
     ASSERT_EQ(OpenProject(person, compilation, folder / "cards.ovp"), LTaskResult::Done);
+    person.read.clear();
     ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "import"}}), LTaskResult::Done);
-    EXPECT_THAT(person.read, HasSubstr("have changed since:\n\n" + other));
+    EXPECT_THAT(person.read, AllOf(HasSubstr("have changed since:"), HasSubstr(other)));
+    ASSERT_TRUE(SaveProject(person, compilation, folder / "cards.ovp"));
+    ASSERT_EQ(OpenProject(person, compilation, folder / "cards.ovp"), LTaskResult::Done);
+    person.read.clear();
+    ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "import"}}), LTaskResult::Done);
+    EXPECT_THAT(person.read, AllOf(HasSubstr("have changed since:"), HasSubstr(other)));
     std::ofstream(photo) << "once more";
     LNobody opened_with_the_file_manager;
     ASSERT_EQ(AddFiles(opened_with_the_file_manager, compilation, {.paths = {photo}}), LTaskResult::Done);
@@ -741,8 +751,9 @@ TEST(Compilation, AFolderMissesWhatWasAwayWhenItsProjectWasOpened)
 TEST(Compilation, ADataDiscMissesTheSongsThatAMusicDiscDidNotGet)
 {
     constexpr int kContinue = 0, kCancel = 1;
-    for (const auto& [disk_type, damage, answer] : {std::tuple(kMp3Cd, 200'000, kContinue), {kMp3Cd, 200'000, kCancel},
-             {kAudioCd, 0, kContinue}, {kAudioCd, 0, kCancel}}) { // in the sound, or where it tells what it is
+    for (const auto& [disk_type, damage, answer] :
+        {std::tuple(kMp3Cd, 200'000, kContinue), {kMp3Cd, 200'000, kCancel}, {kMp3Cd, 0, kCancel},
+            {kAudioCd, 0, kContinue}, {kAudioCd, 0, kCancel}}) { // in the sound, or where it tells what it is
         SCOPED_TRACE(testing::Message() << disk_type << " " << answer);
         const TemporaryFolder folder;
         const std::string first = folder / "1.flac", damaged = folder / "2.flac", last = folder / "3.flac";
@@ -753,6 +764,9 @@ TEST(Compilation, ADataDiscMissesTheSongsThatAMusicDiscDidNotGet)
         Compilation compilation;
         compilation.Replace(CreateEmptyDisc(disk_type));
         AddFiles(person, compilation, {.paths = {first, damaged, last}});
+        const bool tells_end =
+            !person.missing.empty() && person.missing.front().starts_with(damaged + ": canceled here");
+        EXPECT_EQ(tells_end, answer == kCancel);
         ASSERT_EQ(compilation->tracks.size(), answer == kContinue ? 2u : 1u);
         if (answer == kContinue)
             compilation.RemoveRow(0); // nobody misses what was taken off the list
@@ -898,8 +912,9 @@ TEST(Compilation, AFolderMissesWhatWasCancelledButNotWhatWasIgnored)
 {
     constexpr int kCancel = 1, kIgnoreFile = 2;
     const TemporaryFolder folder;
-    for (const char* name : {"films/a", "films/large", "films/z"})
+    for (const char* name : {"films/a.nextcloud", "films/large", "films/z"})
         MakeFile(folder, name);
+    std::filesystem::resize_file(folder / "films/a.nextcloud", 1); // the cloud has the rest
     std::filesystem::resize_file(folder / "films/large", 5'000'000'000);
     OutputOf("touch -d '-9 seconds' " + (folder / "films"));
     for (const auto& [answer, missed] : {std::pair(kCancel, "films/z"), {kIgnoreFile, ""}}) {
@@ -907,11 +922,17 @@ TEST(Compilation, AFolderMissesWhatWasCancelledButNotWhatWasIgnored)
         compilation.Replace(CreateEmptyDisc(kDataDvd));
         Person person(answer);
         AddFiles(person, compilation, {.paths = {folder / "films"}});
-        EXPECT_EQ(person.missing.empty(), answer == kIgnoreFile) << "what follows isn't there, either";
+        EXPECT_EQ(person.missing.front().ends_with("what follows it was added."), answer == kCancel)
+            << "a long list isn't shown to its end";
         g_is_on_stick = answer == kIgnoreFile; // all folders are looked at there
         Person asked(kCancel);
         EXPECT_EQ(AcceptsFoldersAsListed(asked, compilation), answer == kIgnoreFile) << asked.read;
         EXPECT_THAT(asked.read, HasSubstr(missed));
+        // Until next week the cloud may have sent it.
+        ASSERT_TRUE(SaveProject(asked, compilation, folder / "films.ovp"));
+        ASSERT_EQ(OpenProject(asked, compilation, folder / "films.ovp"), LTaskResult::Done);
+        EXPECT_FALSE(AcceptsFoldersAsListed(asked, compilation));
+        EXPECT_THAT(asked.read, HasSubstr("films/a.nextcloud"));
     }
     g_is_on_stick = false;
 }
@@ -1098,15 +1119,15 @@ TEST(Compilation, FindsItsFilesWhereTheyHaveMovedWithItsProject)
     const TemporaryFolder folder;
     const std::string stick = folder / "STICK", moved = folder / "STICK1", project = "/my projects/x.ovp";
     MakeFile(folder, "letter");
-    MakeFile(folder, "STICK/photo");
-    MakeFile(folder, "STICK/photo\r");
+    MakeFile(folder, "STICK/photo.jpg");
+    MakeFile(folder, "STICK/photo\r.jpg");
     MakeFile(folder, "STICK/list");
     std::filesystem::create_directory(stick + "/my projects");
     LNobody script;
     Compilation compilation;
     compilation.Replace(CreateEmptyDisc(kDataDvd));
     ASSERT_EQ(AddFiles(script, compilation, {.paths = {stick, folder / "letter"}}), LTaskResult::Done);
-    for (const char* name : {"/photo", "/photo\r"})
+    for (const char* name : {"/photo.jpg", "/photo\r.jpg"})
         std::ofstream(stick + name, std::ios::app) << "rotated";
     ASSERT_TRUE(SaveProject(script, compilation, stick + project));
     const std::vector<std::string> names = Names(*compilation->files.GetRoot());
@@ -1126,14 +1147,36 @@ TEST(Compilation, FindsItsFilesWhereTheyHaveMovedWithItsProject)
     ASSERT_EQ(OpenProject(person, compilation, moved + project), LTaskResult::Done);
     EXPECT_THAT(person.read, HasSubstr("These are missing:\n" + moved + "/list\n"));
     EXPECT_EQ(compilation->files.GetRoot()->FindChild("STICK")->SourcePath(), moved);
-    EXPECT_THAT(SourcePaths(compilation.Content()), Contains(moved + "/photo"));
+    EXPECT_THAT(SourcePaths(compilation.Content()), Contains(moved + "/photo.jpg"));
 
-    std::ofstream(moved + "/photo", std::ios::app) << "of another year";
-    std::ofstream(moved + "/photo\r", std::ios::app) << "of another year";
+    std::ofstream(moved + "/photo.jpg", std::ios::app) << "of another year";
+    std::ofstream(moved + "/photo\r.jpg", std::ios::app) << "of another year";
     person.read.clear();
     ASSERT_EQ(OpenProject(person, compilation, moved + project), LTaskResult::Done);
-    EXPECT_THAT(SourcePaths(compilation.Content()), Contains(stick + "/photo"));
+    EXPECT_THAT(SourcePaths(compilation.Content()), Contains(stick + "/photo.jpg"));
     EXPECT_THAT(person.read, HasSubstr("files with the same names as those on the list"));
+}
+
+// Who begins each month with a copy of the last one's folder, and edits one letter after the other, means the copy.
+TEST(Compilation, FindsItsFilesInACopyOfItsFolderWhenMostWereEdited)
+{
+    const TemporaryFolder folder;
+    const std::string march = folder / "March", april = folder / "April";
+    for (const char* name : {"March/a.odt", "March/b.odt", "March/c.odt"})
+        MakeFile(folder, name);
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    AddFiles(script, compilation, {.paths = {march}});
+    ASSERT_TRUE(SaveProject(script, compilation, march + "/x.ovp"));
+    std::filesystem::copy(march, april);
+    OutputOf("sed -i 's/ listed=\"[0-9]*/ listed=\"7/' " + april + "/x.ovp"); // long ago
+    for (const char* name : {"/a.odt", "/b.odt"}) {
+        std::ofstream(april + name, std::ios::app) << "edited";
+        OpenProject(script, compilation, april + "/x.ovp");
+        EXPECT_THAT(
+            SourcePaths(compilation.Content()), ElementsAre(april + "/a.odt", april + "/b.odt", april + "/c.odt"));
+    }
 }
 
 TEST(Compilation, KeepsItsFilesWhenOnlyItsProjectIsMoved)
@@ -1150,6 +1193,58 @@ TEST(Compilation, KeepsItsFilesWhenOnlyItsProjectIsMoved)
     std::filesystem::rename(folder / "Desktop/x.ovp", folder / "Documents/x.ovp");
     OpenProject(script, compilation, folder / "Documents/x.ovp");
     EXPECT_THAT(SourcePaths(compilation.Content()), Contains(folder / "Desktop/list"));
+}
+
+TEST(Compilation, TakesNoStrangersOfTheSameNamesBesideIt)
+{
+    const TemporaryFolder folder;
+    for (const char* name : {"Desktop/Untitled 1.odt", "Desktop/Untitled 2.odt", "Documents/x"})
+        MakeFile(folder, name);
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    AddFiles(script, compilation, {.paths = {folder / "Desktop/Untitled 1.odt", folder / "Desktop/Untitled 2.odt"}});
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "Desktop/x.ovp"));
+    OutputOf("sed -i 's/ listed=\"[0-9]*/ listed=\"7/' " + (folder / "Desktop/x.ovp")); // long ago
+    for (const char* name : {"Documents/Untitled 1.odt", "Documents/Untitled 2.odt"})
+        std::ofstream(folder / name) << "a recipe, which is longer";
+    std::filesystem::copy(folder / "Desktop/x.ovp", folder / "Documents/x.ovp");
+    for (const bool is_copied : {true, false}) {
+        SCOPED_TRACE(is_copied);
+        if (!is_copied)
+            std::filesystem::remove(folder / "Desktop/x.ovp");
+        script.missing.clear();
+        OpenProject(script, compilation, folder / "Documents/x.ovp");
+        EXPECT_THAT(SourcePaths(compilation.Content()), Contains(folder / "Desktop/Untitled 1.odt"));
+        EXPECT_EQ(script.missing.empty(), !is_copied) << "who copies it may mean those beside it";
+    }
+}
+
+// Else each backup would be one of the old copies from then on.
+TEST(Compilation, KeepsItsFilesWhenItIsMovedBesideACopyOfThem)
+{
+    const TemporaryFolder folder;
+    for (const char* name : {"Letters/a.odt", "Letters/b.odt", "Letters/c.odt", "Backup/x"})
+        MakeFile(folder, name);
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    AddFiles(script, compilation, {.paths = {folder / "Letters"}});
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "daily.ovp"));
+    for (const char* name : {"Letters/b.odt", "Letters/c.odt"})
+        std::ofstream(folder / name, std::ios::app) << "edited";
+    std::filesystem::copy(folder / "Letters", folder / "Backup/Letters");
+    std::ofstream(folder / "Letters/a.odt", std::ios::app) << "edited";
+    std::filesystem::last_write_time(
+        folder / "Letters/a.odt", std::filesystem::file_time_type::clock::now() + std::chrono::minutes(1));
+    const std::vector<std::string> letters = {
+        folder / "Letters/a.odt", folder / "Letters/b.odt", folder / "Letters/c.odt"};
+    std::filesystem::create_symlink(folder / "daily.ovp", folder / "Backup/daily.ovp");
+    OpenProject(script, compilation, folder / "Backup/daily.ovp");
+    EXPECT_EQ(SourcePaths(compilation.Content()), letters);
+    std::filesystem::rename(folder / "daily.ovp", folder / "Backup/daily.ovp");
+    OpenProject(script, compilation, folder / "Backup/daily.ovp");
+    EXPECT_EQ(SourcePaths(compilation.Content()), letters);
 }
 
 TEST(Compilation, MissesWhatWasDeletedInACopyOfItsFolderOnAShare)
@@ -1233,6 +1328,29 @@ TEST(Compilation, TellsWhenOtherFilesHaveTakenThePlaceOfItsOwn)
     }
 }
 
+// Cameras and scanners begin at 1 again.
+TEST(Compilation, TellsWhenItsFolderHoldsThePhotosOfTheNextCard)
+{
+    for (const std::string ending : {".jpg", ".txt"}) {
+        SCOPED_TRACE(ending);
+        const TemporaryFolder folder;
+        const std::string project = folder / "x.ovp", import = folder / "import";
+        std::filesystem::create_directory(import);
+        std::ofstream(import + "/1" + ending) << "one";
+        Compilation compilation;
+        compilation.Replace(CreateEmptyDisc(kDataDvd));
+        Person person(0);
+        AddFiles(person, compilation, {.paths = {import}});
+        ASSERT_TRUE(SaveProject(person, compilation, project));
+        OutputOf("sed -i 's/ listed=\"[0-9]*/ listed=\"7/' " + project); // long ago
+        OpenProject(person, compilation, project);
+        EXPECT_EQ(person.read, "");
+        std::ofstream(import + "/1" + ending) << "another one";
+        OpenProject(person, compilation, project);
+        EXPECT_EQ(person.read.find("have changed:\n" + import + "\n") != person.read.npos, ending == ".jpg");
+    }
+}
+
 // Else its disc would have the photos of the next memory card.
 TEST(Compilation, DoesNotTakeOtherFilesForItsOwnWhenItIsSaved)
 {
@@ -1243,10 +1361,19 @@ TEST(Compilation, DoesNotTakeOtherFilesForItsOwnWhenItIsSaved)
     const std::string path = MakeFile(folder, "1.jpg"), unplugged = folder / "stick";
     AddFiles(script, compilation, {.paths = {path}});
     LFileSystemNode& photo = **compilation->files.GetRoot()->GetChildren().begin();
-    photo.SetListed({.changed = 1, .since = time(nullptr) + 9}); // of which that here is too old to be a new version
-    ASSERT_TRUE(SaveProject(script, compilation, folder / "x.ovp"));
-    BurnOrder order{.settings = {}, .image_path = folder / "disc.iso"};
-    EXPECT_EQ(Burn(script, compilation, order).code, kFileUnreadable);
+    const time_t now = time(nullptr);
+    std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - std::chrono::minutes(1));
+    // Of the photo on the list, that here is too old to be a new version, or was copied there with its own time, or is
+    // what a power cut has left.
+    for (const auto& [since, is_emptied] : {std::pair(now + 9, false), {now - 9, false}, {now - 9, true}}) {
+        SCOPED_TRACE(testing::Message() << since - now << " " << is_emptied);
+        if (is_emptied)
+            std::filesystem::resize_file(path, 0);
+        photo.SetListed({.changed = now - 900, .since = since});
+        ASSERT_TRUE(SaveProject(script, compilation, folder / "x.ovp"));
+        BurnOrder order{.settings = {}, .image_path = folder / "disc.iso"};
+        EXPECT_EQ(Burn(script, compilation, order).code, kFileUnreadable);
+    }
 
     const uint64_t size = photo.Size();
     std::filesystem::rename(path, unplugged);
@@ -1279,6 +1406,7 @@ TEST(Compilation, ItsFilesFollowAFolderThatIsRenamedWhileItIsOpen)
     AddFiles(script, files, {.paths = {year + "/photos", year + "/projects/plan", folder / "letter"}});
     files.SetBootFile(year + "/projects/plan");
     files.NoteNotMissed(year + "/photos/2.jpg");
+    files.NoteUnplayed({year + "/photos/3.jpg"});
     ASSERT_TRUE(SaveProject(script, films, year + project));
     ASSERT_TRUE(SaveProject(script, files, year + project + "2"));
 
@@ -1292,7 +1420,8 @@ TEST(Compilation, ItsFilesFollowAFolderThatIsRenamedWhileItIsOpen)
         EXPECT_THAT(SourcePaths(files.Content()),
             ElementsAre(folder / "letter", renamed + "/photos/1.jpg", renamed + "/lists/plan"));
         EXPECT_EQ(files->boot_file, renamed + "/lists/plan");
-        EXPECT_THAT(files.NotMissed(), Contains(renamed + "/photos/2.jpg"));
+        EXPECT_TRUE(files.NotMissed().contains(renamed + "/photos/2.jpg"));
+        EXPECT_THAT(files.Unplayed(), ElementsAre(renamed + "/photos/3.jpg"));
     }
     LDeleteFolder(LGetCurrentTemplateFolder()); // as the next start does
     for (const char* again : {"", "2"}) {
@@ -1431,8 +1560,8 @@ TEST(Compilation, TakesNoOtherFilesThatHaveTheSameNamesWhereItsProjectHasMoved)
     const TemporaryFolder folder;
     const std::string old_year = folder / "2024", year = folder / "2025", title = old_year + "/1.jpg";
     MakeFile(folder, "2024/1.jpg");
-    MakeFile(folder, "2024/letters/1");
-    MakeFile(folder, "2024/letters/2");
+    MakeFile(folder, "2024/letters/1.jpg");
+    MakeFile(folder, "2024/letters/2.jpg");
     LNobody script;
     Compilation compilation;
     compilation.Replace(CreateEmptyDisc(kDataDvd));
@@ -1443,16 +1572,17 @@ TEST(Compilation, TakesNoOtherFilesThatHaveTheSameNamesWhereItsProjectHasMoved)
 
     MoveToAnotherDisk(old_year, year);
     OpenProject(script, compilation, year + "/x.ovp");
-    EXPECT_THAT(Names(*compilation->files.GetRoot()), ElementsAre("1.jpg", "letters", "letters/1", "letters/2"));
+    EXPECT_THAT(
+        Names(*compilation->files.GetRoot()), ElementsAre("1.jpg", "letters", "letters/1.jpg", "letters/2.jpg"));
     EXPECT_EQ(compilation->files.Label(), title);
 
     std::ofstream(year + "/1.jpg", std::ios::app) << "of another year";
     OpenProject(script, compilation, year + "/x.ovp");
-    EXPECT_THAT(Names(*compilation->files.GetRoot()), ElementsAre("letters", "letters/1", "letters/2"));
+    EXPECT_THAT(Names(*compilation->files.GetRoot()), ElementsAre("letters", "letters/1.jpg", "letters/2.jpg"));
 
-    std::ofstream(year + "/letters/1", std::ios::app) << "of another year"; // only half of that folder is known now
+    std::ofstream(year + "/letters/1.jpg", std::ios::app) << "of another year"; // only half of that folder is known now
     OpenProject(script, compilation, year + "/x.ovp");
-    EXPECT_THAT(Names(*compilation->files.GetRoot()), ElementsAre("letters", "letters/2"));
+    EXPECT_THAT(Names(*compilation->files.GetRoot()), ElementsAre("letters", "letters/2.jpg"));
 }
 
 // A stranger's project may name anything.

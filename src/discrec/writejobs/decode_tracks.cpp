@@ -136,7 +136,7 @@ LTaskResult Decoding::ReadAll(LTaskProgress& progress, bool without_pause, const
             return Fail(track, "It can't be read to its end");
         if (source->HasGaps())
             return Fail(track, "A part of it is damaged");
-        if (const char* const change = file.FindChange())
+        if (const char* const change = file.FindChangeOrWriter())
             return Fail(track, change);
         if (file.Before().IsAnotherThan(m_tracks[track].listed, m_tracks[track].size))
             return Fail(track, kAnotherFile);

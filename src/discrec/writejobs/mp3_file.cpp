@@ -184,7 +184,7 @@ static LTaskResult MakeFrom(LTaskProgress& progress, const LAudioCDTrack& track,
         return Fail(error, kAudioUnreadable, LFormat("%s: It can't be read to its end", track.path));
     if (source->HasGaps())
         return Fail(error, kAudioUnreadable, LFormat("%s: A part of it is damaged", track.path));
-    if (const char* const change = song.FindChange())
+    if (const char* const change = song.FindChangeOrWriter())
         return Fail(error, kAudioUnreadable, LFormat("%s: %s", track.path, change));
     return result;
 }

@@ -81,11 +81,25 @@ std::string LGetFilePatterns(LFileKind kind)
     return patterns;
 }
 
+bool LMayComeFromCamera(std::string_view path)
+{
+    constexpr std::string_view kPhotos[] = {".jpeg", ".heic", ".heif", ".avif", ".tif", ".tiff", ".dng", ".3fr", ".arw",
+        ".cr2", ".cr3", ".crw", ".erf", ".gpr", ".iiq", ".kdc", ".mrw", ".nef", ".nrw", ".orf", ".pef", ".raf", ".rw2",
+        ".rwl", ".sr2", ".srf", ".srw", ".x3f"};
+    const LFileKind kind = LGetFileKind(path);
+    return kind == Picture || kind == Film ||
+           std::ranges::find(kPhotos, LStrToLower(LGetFileExtension(path))) != std::end(kPhotos);
+}
+
+bool LMayBeScan(std::string_view path)
+{
+    return LMayComeFromCamera(path) || LStrToLower(LGetFileExtension(path)) == ".pdf";
+}
+
 bool LHasAlwaysContent(std::string_view path)
 {
-    constexpr std::string_view kOthers[] = {".jpeg", ".heic", ".tif", ".tiff", ".dng", ".cr2", ".cr3", ".nef", ".arw",
-        ".pdf", ".odt", ".ods", ".odp", ".doc", ".docx", ".xls", ".xlsx", ".ppt", ".pptx"};
-    const LFileKind kind = LGetFileKind(path);
-    return kind == Picture || kind == Song || kind == Film ||
+    constexpr std::string_view kOthers[] = {".pdf", ".odt", ".ods", ".odp", ".doc", ".docx", ".xls", ".xlsx", ".ppt",
+        ".pptx", ".gnucash", ".ics", ".kdb", ".kdbx", ".psd", ".sqlite", ".sqlite3", ".vcf", ".xcf"};
+    return LMayComeFromCamera(path) || LGetFileKind(path) == Song ||
            std::ranges::find(kOthers, LStrToLower(LGetFileExtension(path))) != std::end(kOthers);
 }

@@ -25,6 +25,10 @@ LFileKind LGetFileKind(std::string_view path);
 // "*.iso,*.img", as file panels want them.
 std::string LGetFilePatterns(LFileKind kind);
 
-// Photos, songs, films and what office programs write. A computer that loses its power soon after they were copied has
-// their names without their content.
+// Photos and films. Cameras call their next ones the same, and so do scanners, which write ".pdf", too.
+bool LMayComeFromCamera(std::string_view path);
+bool LMayBeScan(std::string_view path); // or from a camera
+
+// Photos, songs, films, and what office programs, calendars and password safes write. A computer that loses its power
+// soon after they were copied has their names without their content.
 bool LHasAlwaysContent(std::string_view path);

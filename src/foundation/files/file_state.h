@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/files/file_kind.h"
 #include "foundation/files/paths.h"
 
 #include <algorithm>
@@ -54,6 +55,10 @@ struct FileState {
         struct statx file = {};
         statx(AT_FDCWD, path.c_str(), AT_STATX_FORCE_SYNC, STATX_MTIME | STATX_CTIME | STATX_BTIME, &file);
         error = stat(path.c_str(), &status) == 0 ? 0 : errno;
+        made = file.stx_btime.tv_sec;
+        const LFileKind kind = LGetFileKind(path);
+        is_made = kind == LFileKind::Film || kind == LFileKind::Song;
+        name_recurs = LMayComeFromCamera(path) || is_made;
         touched = std::max({file.stx_mtime.tv_sec, file.stx_ctime.tv_sec, file.stx_btime.tv_sec});
         folder = LFindFolderMark(LGetFolderFromPath(path));
     }
@@ -64,7 +69,19 @@ struct FileState {
     // another folder of the same name. When it has changed all the same, it is another file.
     bool IsNeverEditedSince(const LListedFile& listed) const
     {
-        return IsOlderThan(listed.since) || (!error && !listed.folder.MayBe(folder));
+        return IsOlderThan(listed.since) || (!error && !listed.folder.MayBe(folder)) || IsFromNextCard(listed);
+    }
+
+    // Whether it was copied since then to where the photos of the last card were. A copy keeps the time of the photo,
+    // and is made after it; what was edited is made and changed at once. Films and songs may have been made anew
+    // elsewhere, and copied over the old one.
+    bool IsFromNextCard(const LListedFile& listed) const
+    {
+        constexpr time_t kAtOnce = 3;
+        const time_t came = made != 0 ? made : status.st_ctime;
+        const time_t latest = is_made ? std::min(came - kAtOnce, listed.since) : came - kAtOnce;
+        return name_recurs && !error && came > listed.since && status.st_mtime < latest &&
+               !listed.HasTime(status.st_mtime, false); // one of the same size has been compared
     }
 
     // Whether another file has the path by now that one on the list had; size is what that had.
@@ -82,6 +99,9 @@ struct FileState {
 
     struct stat status = {};
     int error = 0;
+    time_t made = 0;          // here, also when it is a copy; 0: unknown
+    bool name_recurs = false; // as that of a camera's first photo, or of the first song of an album
+    bool is_made = false;     // from others: a film or a song
     time_t touched = 0; // written, moved or copied, as far as it is known
     LFolderMark folder = {};
 };

@@ -1,5 +1,8 @@
 #include "foundation/files/kept_file.h"
 
+#include "foundation/files/work_folder.h"
+#include "platform/base/files.h"
+
 #include <cstring>
 #include <filesystem>
 
@@ -29,4 +32,13 @@ const char* LKeptFile::FindChange() const
     if (now.error)
         return strerror(now.error);
     return now == m_before ? nullptr : "It changed while it was read";
+}
+
+const char* LKeptFile::FindChangeOrWriter() const
+{
+    if (const char* const change = FindChange())
+        return change;
+    constexpr time_t kBetweenParts = 10; // of a slow conversion
+    const bool is_new = std::time(nullptr) - m_before.status.st_mtime < kBetweenParts && !LIsInWorkFolder(m_path);
+    return is_new && platform::isOpenToWrite(m_path) ? "Another program is still writing it" : nullptr;
 }

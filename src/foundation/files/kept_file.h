@@ -17,6 +17,7 @@ public:
     std::string Place() const { return platform::pathOfOpenFile(m_file->number()); } // leads to it wherever it is
     FileState FindState() const;                                                     // how it is by now, wherever it is
     const char* FindChange() const; // as people are told; null when it can still be read as it was
+    const char* FindChangeOrWriter() const; // the same, also while another program makes the file
     void LetGo() { m_file->reset(); }
 
 private:

@@ -96,7 +96,10 @@ TEST_F(Concert, GoesOnWithoutAPauseByteForByte)
         << "cut wrongly";
     SimulatedBurner burner;
     burner.Insert("type cd-r\nshift 600");
-    AudioCdBurnJob job = ToDisc(songs, 0);
+    AudioCdBurnJob job = ToDisc(songs);
+    LNullTaskProgress progress;
+    ASSERT_EQ(PrepareMusic(progress, job), LTaskResult::Done);
+    job.settings.AudioPause = 0; // chosen when another disc was needed
     job.settings.Verify = true;
     ASSERT_EQ(Write(job), LTaskResult::Done) << job.result.message;
 

@@ -246,6 +246,22 @@ TEST(DataBurnJob, LeavesOnlyDataDiscsOpen)
     }
 }
 
+// The drive refuses the first block when much has been read already.
+TEST(DataBurnJob, BeginsAnewOnADiscThatCannotStayOpen)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd-rw\nin-one-go");
+    Compilation compilation;
+    compilation.Add("film", std::string(40 << 20, 'f'));
+    LNullTaskProgress progress;
+    DataBurnJob job = ToDisc(compilation, kDataDvd);
+    job.settings.Finalize = job.settings.Verify = false;
+    ASSERT_EQ(WriteDataDisc(progress, job), LTaskResult::Done) << job.result.message;
+    EXPECT_EQ(
+        OutputOf("7z e -so " + burner.Data() + " film | cmp - " + (compilation.folder / "film") + " && echo same"),
+        "same\n");
+}
+
 TEST(DataBurnJob, BurnsAtTheHighestSpeedWhenTheChosenOneIsOfAnotherKindOfDisc)
 {
     const int cd_4x = GetSpeed(DiscClass::Cd, 4), dvd_4x = GetSpeed(DiscClass::Dvd, 4);

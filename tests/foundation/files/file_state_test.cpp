@@ -3,6 +3,7 @@
 #include "support/temporary_folder.h"
 
 #include <cstdarg>
+#include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
 #include <linux/msdos_fs.h>
@@ -67,4 +68,40 @@ TEST(FileState, TellsTwoSticksOfOneName)
     g_stick = 0x1234abce;
     EXPECT_TRUE(FileState(letter).IsAnotherThan(listed, 7));
     g_stick = 0;
+}
+
+// The folder into which cards are copied was emptied after the first one was listed.
+TEST(FileState, TellsPhotosOfTheNextCard)
+{
+    const TemporaryFolder folder;
+    const time_t now = std::time(nullptr);
+    constexpr time_t kDay = 24 * kHour;
+    const struct {
+        const char* what;
+        const char* name;
+        time_t listed; // 0: when it was made
+        time_t changed;
+        bool is_another;
+        uint64_t listed_size = 7; // as now
+    } cases[] = {
+        {"the next card's photo", "1.jpg", now - 1, now - kDay - 7, true},
+        {"the next card's film", "1.MTS", now - 1, now - kDay - 7, true},
+        {"the next card's photo, taken after the first card was listed", "1.jpg", now - 99, now - 50, true},
+        {"the next card's photo of the same minute of another day", "1.RAF", now - 1, now - kDay, true, 8},
+        {"the same one, copied back from a stick", "1.jpg", now - 1, now - 2 * kDay + kHour, false},
+        {"edited", "1.jpg", 0, now, false},
+        {"there all the time, and set to when it was taken", "1.jpg", 0, now - kDay - 7, false},
+        {"what was written on another computer", "1.txt", now - 1, now - kDay - 7, false},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        const std::string path = folder / c.name;
+        std::filesystem::remove(path);
+        std::ofstream(path) << "content";
+        const timespec time{.tv_sec = c.changed, .tv_nsec = 0}, times[] = {time, time};
+        ASSERT_EQ(utimensat(AT_FDCWD, path.c_str(), times, 0), 0);
+        const FileState state(path);
+        const LListedFile listed{.changed = now - 2 * kDay, .since = c.listed ? c.listed : state.made};
+        EXPECT_EQ(state.IsAnotherThan(listed, c.listed_size), c.is_another);
+    }
 }

@@ -355,6 +355,14 @@ TEST(DiscWriter, CanBeCancelledAndLeavesTheDriveFree)
     hasty.write(1000, Counting(), {});
     hasty.cancel(); // libburn forgets it while it prepares the drive
     EXPECT_EQ(hasty.result().how, WriteResult::cancelled);
+    DiscWriter reading(kDevice);
+    reading.write(1000,
+        [&reading](std::span<uint8_t>) {
+            reading.cancel(); // before the first block is written
+            return true;
+        },
+        {});
+    EXPECT_EQ(reading.result().how, WriteResult::cancelled);
     EXPECT_EQ(Write(100).how, WriteResult::succeeded) << "the disc is still blank";
 }
 
