@@ -68,9 +68,12 @@ public:
         const auto* const key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
         const bool chooses = key && (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter);
         const bool isOfEditor = !static_cast<QWidget*>(object)->hasFocus(); // in which a name is changed
-        if (!chooses || isOfEditor || m_selected.size() < 2)
+        if (!chooses || (!isOfEditor && m_selected.size() < 2))
             return QFileDialog::eventFilter(object, event);
-        done(Accepted);
+        if (isOfEditor) // which has had it: the panel stays open, and knows the chosen file by its old name
+            QTimer::singleShot(0, this, [this] { forgetChoice(); });
+        else
+            done(Accepted);
         return true;
     }
 
