@@ -23,6 +23,7 @@
 #include <algorithm>
 #include <functional>
 #include <optional>
+#include <span>
 
 using namespace std::string_literals;
 
@@ -116,18 +117,22 @@ static bool IsSongOrFilm(const std::string& path)
     return kind == Song || kind == RareSong || kind == Recording || kind == RawSound || kind == Film;
 }
 
-// Whether the file lies in a folder of which a disc takes nothing. Albums have some of their own, with their pictures.
+// Whether the file lies in a folder of which a disc takes nothing. Albums have some of their own, with their pictures,
+// and films with their subtitles.
 // The songs and films come without their extensions.
 static bool LiesInUselessFolder(const std::vector<std::string>& media, const std::string& file, bool is_music)
 {
     constexpr std::string_view kOfAlbums[] = {"Art", "Artwork", "Booklet", "Cover", "Covers", "Scans"};
+    constexpr std::string_view kOfFilms[] = {"Subs", "Subtitles"};
+    const std::span<const std::string_view> own_folders =
+        is_music ? std::span<const std::string_view>(kOfAlbums) : std::span<const std::string_view>(kOfFilms);
     const std::string folder = LGetFolderFromPath(file), above = LGetFolderFromPath(folder);
     const std::string name = LGetFileNameFromPath(folder);
     const auto is_name = [&name](std::string_view own) { return LCompareNoCase(name, own) == 0; };
     const auto lies_there = [&](const std::string& path) {
         return path.starts_with(folder + "/") || (is_music && LGetFolderFromPath(path) == above);
     };
-    return std::ranges::none_of(media, lies_there) && !(is_music && std::ranges::any_of(kOfAlbums, is_name));
+    return std::ranges::none_of(media, lies_there) && std::ranges::none_of(own_folders, is_name);
 }
 
 // Of folders. Data discs take everything.

@@ -299,6 +299,7 @@ struct MovedFolder {
     bool has_old_project = false;       // which was copied then, with its files, and not moved alone
     // In each folder there: the files of the same size as in the project, and those that are known, less the others.
     std::map<std::string, int> same_files = {}, known_files = {};
+    int all_files = 0, all_same = 0; // of the project, wherever they should be there
     // Folders there of which the files are still in the old place, though the project has left it.
     std::set<std::string> left_behind = {};
     // Folders there with other files, while the old ones are still in their place.
@@ -312,7 +313,16 @@ struct MovedFolder {
             return found == files.end() ? 0 : found->second;
         };
         const bool are_edited = count(same_files) > 1 && !has_old_project;
-        return !left_behind.contains(folder) && count(same_files) > 0 && (count(known_files) > 0 || are_edited);
+        const bool is_copy = count(same_files) > 0 || all_same * 2 > all_files; // a letter may lie alone in its folder
+        return !left_behind.contains(folder) && is_copy && (count(known_files) > 0 || are_edited);
+    }
+    // A folder in which no old name is left is like the one above it: who copies a month empties its photos for the
+    // next.
+    bool IsKnownByThoseAbove(std::string folder) const
+    {
+        while (!known_files.contains(folder) && folder.size() > path.size())
+            folder = LGetFolderFromPath(folder);
+        return IsKnown(folder);
     }
     bool HasKnownFolder(const std::string& folder) const // or is one
     {
@@ -380,17 +390,35 @@ bool IsEdited(const LXmlNode& node, const std::string& path)
            FileState(path).status.st_mtime > saved->since;
 }
 
+bool IsOlderThanList(const LXmlNode& node, const std::string& path)
+{
+    const std::optional<LListedFile> saved = ReadListed(node);
+    return saved && FileState(path).status.st_mtime < saved->since;
+}
+
+// With the time of its last change.
+bool IsCopy(const std::string& one, const std::string& other)
+{
+    const FileState a(one), b(other);
+    return a.error == 0 && a == b;
+}
+
 void CountFile(const LXmlNode& node, const std::string& path, MovedFolder& folder)
 {
     const std::string moved = LReplaceFolder(path, folder.old_path, folder.path);
-    if (moved == path || node.GetAttribute("size").empty() || !LFileExists(moved))
+    if (moved == path || node.GetAttribute("size").empty())
+        return;
+    folder.all_files++;
+    if (!LFileExists(moved))
         return;
     const std::string place = LGetFolderFromPath(moved);
     const bool is_same = HasSizeInProject(node, moved);
+    folder.all_same += is_same;
     folder.same_files[place] += is_same;
     folder.known_files[place] += is_same || IsEdited(node, moved) ? 1 : -1;
-    if (!folder.has_old_project && LFileExists(path) && !LiesInAnotherFolder(node, path))
-        folder.left_behind.insert(place);
+    const bool is_left = !folder.has_old_project && LFileExists(path);
+    if (is_left || (!is_same && HasSizeInProject(node, path) && IsOlderThanList(node, moved)))
+        folder.left_behind.insert(place); // beside the project lies an older copy, such as a backup
 }
 
 // Where a file of the project is now. Many a camera calls its first photo "IMG_0001.JPG", and many an album has a
@@ -410,7 +438,7 @@ std::string FollowFile(const LXmlNode& node, const std::string& path, MovedFolde
     const std::string moved = LReplaceFolder(path, folder.old_path, folder.path);
     const std::string place = LGetFolderFromPath(moved);
     const bool is_there = moved != path && LFileExists(moved);
-    if (moved != path && has_size && folder.IsKnown(place))
+    if (moved != path && has_size && folder.IsKnownByThoseAbove(place))
         if (is_there || !LFileExists(path) || HasNewFolder(node, moved))
             return moved; // or it was deleted in the copy; a folder that is older is none, but may hold one of the file
     if (!is_there)
@@ -420,9 +448,13 @@ std::string FollowFile(const LXmlNode& node, const std::string& path, MovedFolde
     if (!has_size)
         return is_gone || folder.IsKnown(place) || folder.HasKnownFolder(moved) ? moved : path;
     const bool is_same = HasSizeInProject(node, moved);
-    if (!is_gone && !is_same && !folder.left_behind.contains(place))
+    if (!is_gone && !is_same && !folder.left_behind.contains(place) && !IsCopy(moved, path))
         folder.passed_over.insert(place);
-    return is_gone && is_same ? moved : path;
+    // Without its folder, as after a move to another computer, there is nothing else that could be meant.
+    // But an older copy of another size is none of the edited files.
+    const bool is_moved = is_gone && !std::filesystem::exists(LGetFolderFromPath(path), hidden) && !hidden &&
+                          !IsOlderThanList(node, moved);
+    return is_moved || (is_gone && is_same) ? moved : path;
 }
 
 // A memory stick has another path on another computer, and so have the folders of a person. Answers the folders beside

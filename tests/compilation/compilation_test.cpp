@@ -1162,21 +1162,24 @@ TEST(Compilation, FindsItsFilesInACopyOfItsFolderWhenMostWereEdited)
 {
     const TemporaryFolder folder;
     const std::string march = folder / "March", april = folder / "April";
-    for (const char* name : {"March/a.odt", "March/b.odt", "March/c.odt"})
+    for (const char* name : {"March/a.odt", "March/b.odt", "March/c.odt", "March/photos/1.jpg"})
         MakeFile(folder, name);
     LNobody script;
     Compilation compilation;
     compilation.Replace(CreateEmptyDisc(kDataDvd));
     AddFiles(script, compilation, {.paths = {march}});
     ASSERT_TRUE(SaveProject(script, compilation, march + "/x.ovp"));
-    std::filesystem::copy(march, april);
+    std::filesystem::copy(march, april, std::filesystem::copy_options::recursive);
     OutputOf("sed -i 's/ listed=\"[0-9]*/ listed=\"7/' " + april + "/x.ovp"); // long ago
     for (const char* name : {"/a.odt", "/b.odt"}) {
         std::ofstream(april + name, std::ios::app) << "edited";
         OpenProject(script, compilation, april + "/x.ovp");
-        EXPECT_THAT(
-            SourcePaths(compilation.Content()), ElementsAre(april + "/a.odt", april + "/b.odt", april + "/c.odt"));
+        EXPECT_THAT(SourcePaths(compilation.Content()),
+            ElementsAre(april + "/a.odt", april + "/b.odt", april + "/c.odt", april + "/photos/1.jpg"));
     }
+    std::filesystem::rename(april + "/photos/1.jpg", april + "/photos/2.jpg");
+    OpenProject(script, compilation, april + "/x.ovp");
+    EXPECT_THAT(SourcePaths(compilation.Content()), Not(Contains(march + "/photos/1.jpg")));
 }
 
 TEST(Compilation, KeepsItsFilesWhenOnlyItsProjectIsMoved)
@@ -1555,7 +1558,7 @@ TEST(Compilation, FindsItsFilesOnAShareThatPlasmaShowsElsewhereAfterEachLogin)
 }
 
 // As a project that is copied from the photos of one year to those of the next. The title only looks like a path.
-TEST(Compilation, TakesNoOtherFilesThatHaveTheSameNamesWhereItsProjectHasMoved)
+TEST(Compilation, TellsWhenItMayHaveTakenOtherFilesOfTheSameNamesWhereItsProjectHasMoved)
 {
     const TemporaryFolder folder;
     const std::string old_year = folder / "2024", year = folder / "2025", title = old_year + "/1.jpg";
@@ -1576,13 +1579,18 @@ TEST(Compilation, TakesNoOtherFilesThatHaveTheSameNamesWhereItsProjectHasMoved)
         Names(*compilation->files.GetRoot()), ElementsAre("1.jpg", "letters", "letters/1.jpg", "letters/2.jpg"));
     EXPECT_EQ(compilation->files.Label(), title);
 
-    std::ofstream(year + "/1.jpg", std::ios::app) << "of another year";
+    // There is nothing else that could be meant.
+    OutputOf("sed -i 's/ listed=\"[0-9]*/ listed=\"7/' " + year + "/x.ovp"); // long ago
+    std::ofstream(year + "/1.jpg", std::ios::app) << "turned, or of another year";
+    Person person(0);
+    OpenProject(person, compilation, year + "/x.ovp");
+    EXPECT_THAT(
+        Names(*compilation->files.GetRoot()), ElementsAre("1.jpg", "letters", "letters/1.jpg", "letters/2.jpg"));
+    EXPECT_THAT(person.read, HasSubstr("have changed:\n" + year + "\n"));
+
+    std::filesystem::create_directory(old_year); // where it may only be hidden
     OpenProject(script, compilation, year + "/x.ovp");
     EXPECT_THAT(Names(*compilation->files.GetRoot()), ElementsAre("letters", "letters/1.jpg", "letters/2.jpg"));
-
-    std::ofstream(year + "/letters/1.jpg", std::ios::app) << "of another year"; // only half of that folder is known now
-    OpenProject(script, compilation, year + "/x.ovp");
-    EXPECT_THAT(Names(*compilation->files.GetRoot()), ElementsAre("letters", "letters/2.jpg"));
 }
 
 // A stranger's project may name anything.

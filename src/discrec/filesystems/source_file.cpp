@@ -194,7 +194,8 @@ void WriteSourceFile(ImageOutput& out, const ImageItem& item, SourceFolders& fol
             return Write(out, item, moved, damaged);
     SourceFile file(item.path);
     const bool is_another = file && HasAnotherInItsPlace(item, file.Status());
-    if (is_another || (!file && file.Error() == ENOENT))
+    const bool has_moved = file ? file.Status().st_ino != item.inode : file.Error() == ENOENT;
+    if (is_another || has_moved) // as photos that get new numbers
         if (const std::string place = folders.FindFile(item); !place.empty())
             if (SourceFile moved(place); moved)
                 return Write(out, item, moved, damaged);

@@ -245,7 +245,7 @@ TEST(DiscImage, TellsOfFilesThatChangeAndKeepsTheOthersInPlace)
 {
     SourceTree source;
     for (const char* name : {"a gone", "b pipe", "c shorter", "d longer", "e replaced by a folder", "f untouched",
-             "g renamed", "h old/photo", "i moved", "New Folder/photo"})
+             "g renamed", "h old/photo", "i moved", "j first", "k second", "New Folder/photo"})
         source.WriteFile(name, std::string(5000, name[0]));
     TemporaryFolder folder;
 
@@ -264,6 +264,9 @@ TEST(DiscImage, TellsOfFilesThatChangeAndKeepsTheOthersInPlace)
     source.MakeFolder("e replaced by a folder");
     std::filesystem::rename(source / "New Folder", folder / "Rome");
     std::filesystem::rename(source / "g renamed", source / "sea");
+    std::filesystem::rename(source / "j first", source / "x");
+    std::filesystem::rename(source / "k second", source / "j first");
+    std::filesystem::rename(source / "x", source / "k second");
     source.MakeFolder("best");
     std::filesystem::rename(source / "i moved", source / "best/photo");
     std::filesystem::remove_all(source / "h old");
@@ -293,6 +296,8 @@ TEST(DiscImage, TellsOfFilesThatChangeAndKeepsTheOthersInPlace)
     EXPECT_EQ(content("g renamed"), std::string(5000, 'g'));
     EXPECT_EQ(content("h old/photo"), std::string(5000, '\0'));
     EXPECT_EQ(content("i moved"), std::string(5000, 'i'));
+    EXPECT_EQ(content("j first"), std::string(5000, 'j'));
+    EXPECT_EQ(content("k second"), std::string(5000, 'k'));
     EXPECT_EQ(content("New Folder/photo"), std::string(5000, 'N'));
 }
 
