@@ -416,9 +416,8 @@ void CountFile(const LXmlNode& node, const std::string& path, MovedFolder& folde
     folder.all_same += is_same;
     folder.same_files[place] += is_same;
     folder.known_files[place] += is_same || IsEdited(node, moved) ? 1 : -1;
-    const bool is_left = !folder.has_old_project && LFileExists(path);
-    if (is_left || (!is_same && HasSizeInProject(node, path) && IsOlderThanList(node, moved)))
-        folder.left_behind.insert(place); // beside the project lies an older copy, such as a backup
+    if (!folder.has_old_project && LFileExists(path) && !LiesInAnotherFolder(node, path))
+        folder.left_behind.insert(place);
 }
 
 // Where a file of the project is now. Many a camera calls its first photo "IMG_0001.JPG", and many an album has a
