@@ -194,8 +194,12 @@ void WriteSourceFile(ImageOutput& out, const ImageItem& item, SourceFolders& fol
             return Write(out, item, moved, damaged);
     SourceFile file(item.path);
     const bool is_another = file && HasAnotherInItsPlace(item, file.Status());
-    const bool has_moved = file ? file.Status().st_ino != item.inode : file.Error() == ENOENT;
-    if (is_another || has_moved) // as photos that get new numbers
+    // As photos that get new numbers. Some shares give each file another inode whenever they are asked.
+    const auto is_other = [&item](const struct stat& now) {
+        const bool has_same_size = uint64_t(now.st_size) == item.size;
+        return now.st_ino != item.inode && !(has_same_size && item.listed.HasTime(now.st_mtime, true));
+    };
+    if (is_another || (file ? is_other(file.Status()) : file.Error() == ENOENT))
         if (const std::string place = folders.FindFile(item); !place.empty())
             if (SourceFile moved(place); moved)
                 return Write(out, item, moved, damaged);

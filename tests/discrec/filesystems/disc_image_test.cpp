@@ -247,6 +247,8 @@ TEST(DiscImage, TellsOfFilesThatChangeAndKeepsTheOthersInPlace)
     for (const char* name : {"a gone", "b pipe", "c shorter", "d longer", "e replaced by a folder", "f untouched",
              "g renamed", "h old/photo", "i moved", "j first", "k second", "New Folder/photo"})
         source.WriteFile(name, std::string(5000, name[0]));
+    std::filesystem::last_write_time(
+        source / "k second", std::filesystem::file_time_type::clock::now() - std::chrono::minutes(7));
     TemporaryFolder folder;
 
     LNullTaskProgress progress;
