@@ -30,10 +30,10 @@
 
 namespace {
 
-// Discs hold many files, and some of them are open at once.
+// Discs hold many files, and thousands of them are open at once.
 void RaiseOpenFileLimit()
 {
-    constexpr rlim_t kWanted = 1024;
+    constexpr rlim_t kWanted = 8192;
     rlimit limit;
     if (getrlimit(RLIMIT_NOFILE, &limit) != 0 || limit.rlim_cur >= kWanted)
         return;

@@ -37,9 +37,13 @@ static std::string FindFilm(const TitleClip& clip, std::vector<LWorkFolder>& fol
 static std::string DescribeChange(const LKeptFile& file, bool may_have_gone)
 {
     const FileState now = may_have_gone ? file.FindState() : FileState(file.Path());
-    if (now == file.Before() || (may_have_gone && now.error == ENOENT))
+    const bool is_same = now == file.Before() || (may_have_gone && now.error == ENOENT);
+    if (is_same && !file.HasWriter()) // a recorder may not write for longer than a short film takes
         return {};
-    return LFormat("%s: %s", file.Path(), now.error ? strerror(now.error) : "It changed while the disc was made");
+    return LFormat("%s: %s", file.Path(),
+        is_same     ? kHasWriter
+        : now.error ? strerror(now.error)
+                    : "It changed while the disc was made");
 }
 
 static LTaskResult Open(

@@ -36,7 +36,7 @@ static bool IsOnlyInCloud(const FileToAdd& file)
     return file.size == 1 && (file.path.ends_with(".nextcloud") || file.path.ends_with(".owncloud"));
 }
 
-// All but when its folder was made.
+// All but what depends on its folder.
 static FileToAdd ExamineAlone(const std::string& path, bool with_creation_time)
 {
     FileToAdd item{.path = path};
@@ -68,6 +68,7 @@ FileToAdd ExamineFile(const std::string& path, bool with_creation_time)
 {
     FileToAdd item = ExamineAlone(path, with_creation_time);
     item.listed.folder = LFindFolderMark(LGetFolderFromPath(path));
+    item.listed.id = LFindFileId(path, item.listed.folder);
     return item;
 }
 
@@ -116,6 +117,7 @@ std::vector<FileToAdd> Examine(LTaskProgress& task, const std::vector<std::strin
         if (is_new)
             folder->second = LFindFolderMark(folder->first);
         files[i].listed.folder = folder->second;
+        files[i].listed.id = LFindFileId(paths[i], folder->second);
     }
     if (task.IsCancelled())
         files.clear();
@@ -231,7 +233,10 @@ bool IsNeverEditedSince(const FileToAdd& item, const LListedFile& listed)
 {
     const bool seems_edited = item.listed.changed >= listed.since && listed.folder.MayBe(item.listed.folder) &&
                               !LMayComeFromCamera(item.path);
-    return !item.drive.empty() || (!seems_edited && FileState(item.path).IsNeverEditedSince(listed));
+    if (!item.drive.empty())
+        return true;
+    const FileState state(item.path);
+    return !state.FindRenamed(listed).empty() || (!seems_edited && state.IsNeverEditedSince(listed));
 }
 
 std::string FindDeadLink(const FileToAdd& item)

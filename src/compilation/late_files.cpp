@@ -86,6 +86,22 @@ bool HoldsMore(const std::string& path, const std::set<std::string>& listed)
     return bool(failed);
 }
 
+// Those that were there before a script has listed its folders, and are missing all the same: mail that was sorted
+// meanwhile, from a folder that it hadn't read yet into one that it had.
+std::vector<std::string> FindMovedFiles(Compilation& compilation, const std::vector<std::string>& late)
+{
+    const std::vector<LFileSystemNode*> listed = FilesBelow(*compilation->files.GetRoot());
+    if (!compilation.ProjectPath().empty() || listed.empty())
+        return {};
+    const auto since = [](const LFileSystemNode* file) { return file->Listed().since; };
+    const time_t begun = since(*std::ranges::min_element(listed, {}, since));
+    std::vector<std::string> moved;
+    for (const std::string& path : late)
+        if (const FileState file(path); file.made != 0 && file.made < begun && file.touched >= begun)
+            moved.push_back(path + ": it was moved while its folder was read.");
+    return moved;
+}
+
 } // namespace
 
 bool AcceptsFoldersAsListed(LPerson& person, Compilation& compilation)
@@ -133,6 +149,7 @@ bool AcceptsFoldersAsListed(LPerson& person, Compilation& compilation)
     for (const FileToAdd& file : *late)
         names.push_back(file.path);
     if (!person.IsThere()) { // a project lists what it lists: its disc is no failure
+        person.TellLeftOut({}, FindMovedFiles(compilation, names));
         LTellUnattended("These files lie in the folders of the disc, but aren't on its list:", Shorten(names));
         return true;
     }

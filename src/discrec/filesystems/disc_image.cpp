@@ -3,6 +3,7 @@
 #include "discrec/filesystems/boot_image.h"
 #include "discrec/filesystems/dvd_video_folder.h"
 #include "discrec/filesystems/iso9660_tree.h"
+#include "discrec/filesystems/open_files.h"
 #include "discrec/filesystems/read_ahead.h"
 #include "discrec/filesystems/source_file.h"
 #include "discrec/filesystems/source_folders.h"
@@ -186,8 +187,8 @@ std::string DiscImage::FindFileOn(uint64_t device) const
 
 void DiscImage::Write(ImageOutput& out, DamagedFiles& damaged)
 {
-    SourceFolders folders = std::move(m_layout->folders); // a stick can be unplugged only when they go
     const Layout& layout = *m_layout;
+    OpenFiles open(layout.items, layout.files, std::move(m_layout->folders)); // a stick can be unplugged once they go
     layout.WriteDescriptors(out);
     if (layout.udf)
         layout.udf->WriteVolume(out);
@@ -204,7 +205,7 @@ void DiscImage::Write(ImageOutput& out, DamagedFiles& damaged)
         const ImageItem& file = layout.items[layout.files[i]];
         read_ahead.Reach(i);
         out.FillTo(file.sector);
-        WriteSourceFile(out, file, folders, damaged);
+        WriteSourceFile(out, file, open.Take(i).get(), damaged);
     }
     if (layout.udf) {
         layout.udf->WriteSecondRecords(out);

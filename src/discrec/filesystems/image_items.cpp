@@ -14,9 +14,11 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <memory>
 #include <span>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <utility>
 
 // 0 when there is none.
 static int FindReadError(const std::string& path, int attempts)
@@ -35,7 +37,8 @@ static int FindReadError(const std::string& path, int attempts)
 bool HasAnotherInItsPlace(const ImageItem& item, const struct stat& now)
 {
     // Only few have to be asked for more.
-    return !item.listed.HasTime(now.st_mtime, uint64_t(now.st_size) == item.size) &&
+    const bool has_same_size = uint64_t(now.st_size) == item.size;
+    return (!has_same_size || !item.listed.HasTime(now.st_mtime, true)) &&
            FileState(item.path).IsAnotherThan(item.listed, item.size);
 }
 
@@ -46,7 +49,10 @@ public:
     static constexpr size_t kItemsForOne = 1000;
     static constexpr size_t kMostThreads = 8;
 
-    explicit ExaminingThread(std::span<const ImageItem> items) : m_items(items.begin(), items.end()) {}
+    ExaminingThread(std::span<const ImageItem> items, std::shared_ptr<const LListedFiles> all)
+        : m_items(items.begin(), items.end()), m_all(std::move(all))
+    {
+    }
     ~ExaminingThread() override { StopAndWait(); }
 
     void Run() override
@@ -66,6 +72,7 @@ public:
 private:
     void Examine(ImageItem& item)
     {
+        FollowRenamed(item);
         const std::string& path = item.path;
         struct stat status;
         errno = 0;
@@ -74,7 +81,7 @@ private:
             reason = errno ? strerror(errno) : "it is no file any more";
         else if (status.st_size == 0 && platform::hidesSize(path))
             reason = kHidesSize;
-        else if (HasAnotherInItsPlace(item, status))
+        else if (HasAnotherInItsPlace(item, status) || HasNameOfDeleted(item))
             reason = kAnotherFile;
         else if (status.st_size == 0 && item.size > 0 && LHasAlwaysContent(path))
             reason = "this file is empty now. What wrote it may have failed";
@@ -88,6 +95,38 @@ private:
         item.size = status.st_size;
         item.device = platform::deviceOf(path, status.st_dev);
         item.inode = status.st_ino;
+    }
+
+    // 0: there is no such file, or its disk doesn't tell.
+    uint64_t FindId(const std::string& path)
+    {
+        if (std::string folder = LGetFolderFromPath(path); folder != m_folder) {
+            m_folder = std::move(folder);
+            m_mark = LFindFolderMark(m_folder);
+        }
+        return LFindFileId(path, m_mark);
+    }
+
+    // Photos that got new numbers since they were listed still come onto the disc, and with the names of the list.
+    void FollowRenamed(ImageItem& item)
+    {
+        const uint64_t id = item.listed.id == 0 ? 0 : FindId(item.path);
+        if (id == item.listed.id)
+            return;
+        if (id != 0) {
+            const std::string renamed = FileState(item.path).FindRenamed(item.listed);
+            item.path = renamed.empty() ? item.path : renamed;
+        } else if (LMayBeScan(item.path)) {
+            const std::string name = LFindNameOfId(m_folder, item.listed.id);
+            item.path = name.empty() ? item.path : LMakePath(m_folder, name);
+        }
+    }
+
+    // Then the next photo, which is on the list, too, may have it by now.
+    bool HasNameOfDeleted(const ImageItem& item)
+    {
+        const uint64_t id = LMayComeFromCamera(item.path) && item.listed.id != 0 ? FindId(item.path) : 0;
+        return id != 0 && id != item.listed.id && m_all->HasId(id);
     }
 
     // Clouds and shares know names and sizes also when they can't be reached, and the disc would hold nothing else. One
@@ -105,7 +144,10 @@ private:
     }
 
     std::vector<ImageItem> m_items;
+    const std::shared_ptr<const LListedFiles> m_all; // also those of the other threads
     DiscImageNotes m_notes;
+    std::string m_folder; // of the file before
+    LFolderMark m_mark;
     std::string m_folder_that_answers;
 };
 
@@ -135,11 +177,17 @@ bool CollectItems(LTaskProgress& progress, const LFileSystemNode& root,
 
     const size_t thread_count =
         std::min(items.size() / ExaminingThread::kItemsForOne + 1, ExaminingThread::kMostThreads);
+    const auto all = std::make_shared<LListedFiles>();
+    for (const ImageItem& item : items)
+        all->Add(item.path, item.listed);
+    if (!left_out.empty()) // another one may have the name of one of these by now
+        for (const ImageItem& item : ListLevels(root, {}))
+            all->Add(item.path, item.listed);
     std::vector<LLeavableThread<ExaminingThread>> threads;
     for (size_t i = 0; i < thread_count; ++i) {
         const size_t first = items.size() * i / thread_count;
         const size_t last = items.size() * (i + 1) / thread_count;
-        threads.emplace_back(new ExaminingThread(std::span(items).subspan(first, last - first)));
+        threads.emplace_back(new ExaminingThread(std::span(items).subspan(first, last - first), all));
         if (!threads.back()->Start())
             threads.back()->Run(); // the system is out of threads
     }

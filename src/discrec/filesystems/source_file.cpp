@@ -60,6 +60,19 @@ bool SourceFile::Open()
     return lseek(m_file.number(), off_t(m_done), SEEK_SET) >= 0;
 }
 
+void SourceFile::MoveTo(int least_number)
+{
+    if (platform::Descriptor moved(m_file ? fcntl(m_file.number(), F_DUPFD_CLOEXEC, least_number) : -1); moved)
+        m_file = std::move(moved);
+}
+
+void SourceFile::TakeAsItIs()
+{
+    const timespec changed = m_status.st_ctim;
+    if (m_file && fstat(m_file.number(), &m_status) == 0 && !IsSameTime(m_status.st_ctim, changed))
+        m_tags = ReadTags(m_file.number());
+}
+
 void SourceFile::ReadOn(ImageOutput& out, uint64_t byte_count)
 {
     m_error = 0;
@@ -150,7 +163,7 @@ bool SourceFile::HasChanged() const
     const bool is_written = !IsSameTime(now.st_mtim, m_status.st_mtim);
     if (!is_written && IsSameTime(now.st_ctim, m_status.st_ctim))
         return false;
-    const bool is_moved = access(m_path.c_str(), F_OK) != 0 && errno == ENOENT;
+    const bool is_moved = !IsAt(m_path);
     const bool is_linked = now.st_nlink != m_status.st_nlink; // as backups do, and undo later
     const bool is_relabelled = is_linked || now.st_mode != m_status.st_mode || now.st_uid != m_status.st_uid ||
                                now.st_gid != m_status.st_gid || ReadTags(m_file.number()) != m_tags;
@@ -164,46 +177,46 @@ static void LeaveOut(ImageOutput& out, const ImageItem& item, const char* reason
     out.WriteZeros(item.size);
 }
 
-static void Write(ImageOutput& out, const ImageItem& item, SourceFile& file, DamagedFiles& damaged)
-{
-    const std::string& path = item.path;
-    // Once others have failed, the whole share or stick is gone, and waiting for each of its files would take hours.
-    const uint64_t done = file.Write(out, item.size, damaged.unreadable.empty());
-    if (!file) {
-        LeaveOut(out, item, file.Error() ? strerror(file.Error()) : "it is no file any more", damaged);
-    } else if (done < item.size && !out.IsStopped()) {
-        (file.Error() ? damaged.unreadable : damaged.changed)
-            .push_back(LFormat("\"%s\" could be read only in part: %s. The rest of it on the disc is zeros.", path,
-                file.Error() ? strerror(file.Error()) : "it has become shorter"));
-        out.WriteZeros(item.size - done);
-    } else {
-        const bool has_changed = file.HasChanged(); // until now: databases are written all the time
-        const bool is_written = !has_changed && file.HasMoreSoon(out);
-        if (done == item.size && file.HasMore())
-            damaged.changed.push_back(
-                LFormat("\"%s\" has grown while the disc was written. Its new end is missing there.", path));
-        else if (has_changed || is_written)
-            damaged.changed.push_back(LFormat("Another program wrote to \"%s\" at the same time.", path));
-    }
-}
-
-void WriteSourceFile(ImageOutput& out, const ImageItem& item, SourceFolders& folders, DamagedFiles& damaged)
+std::unique_ptr<SourceFile> FindSourceFile(const ImageItem& item, SourceFolders& folders)
 {
     if (const std::string place = folders.FindPlace(item.path); !place.empty())
-        if (SourceFile moved(place); moved)
-            return Write(out, item, moved, damaged);
-    SourceFile file(item.path);
-    const bool is_another = file && HasAnotherInItsPlace(item, file.Status());
+        if (auto moved = std::make_unique<SourceFile>(place); *moved)
+            return moved;
+    auto file = std::make_unique<SourceFile>(item.path);
+    const bool is_another = *file && HasAnotherInItsPlace(item, file->Status());
     // As photos that get new numbers. Some shares give each file another inode whenever they are asked.
     const auto is_other = [&item](const struct stat& now) {
         const bool has_same_size = uint64_t(now.st_size) == item.size;
         return now.st_ino != item.inode && !(has_same_size && item.listed.HasTime(now.st_mtime, true));
     };
-    if (is_another || (file ? is_other(file.Status()) : file.Error() == ENOENT))
+    if (is_another || (*file ? is_other(file->Status()) : file->Error() == ENOENT))
         if (const std::string place = folders.FindFile(item); !place.empty())
-            if (SourceFile moved(place); moved)
-                return Write(out, item, moved, damaged);
-    if (is_another)
+            if (auto moved = std::make_unique<SourceFile>(place); *moved)
+                return moved;
+    return is_another ? nullptr : std::move(file);
+}
+
+void WriteSourceFile(ImageOutput& out, const ImageItem& item, SourceFile* file, DamagedFiles& damaged)
+{
+    if (!file)
         return LeaveOut(out, item, kAnotherFile, damaged);
-    Write(out, item, file, damaged);
+    const std::string& path = item.path;
+    // Once others have failed, the whole share or stick is gone, and waiting for each of its files would take hours.
+    const uint64_t done = file->Write(out, item.size, damaged.unreadable.empty());
+    if (!*file) {
+        LeaveOut(out, item, file->Error() ? strerror(file->Error()) : "it is no file any more", damaged);
+    } else if (done < item.size && !out.IsStopped()) {
+        (file->Error() ? damaged.unreadable : damaged.changed)
+            .push_back(LFormat("\"%s\" could be read only in part: %s. The rest of it on the disc is zeros.", path,
+                file->Error() ? strerror(file->Error()) : "it has become shorter"));
+        out.WriteZeros(item.size - done);
+    } else {
+        const bool has_changed = file->HasChanged(); // until now: databases are written all the time
+        const bool is_written = !has_changed && file->HasMoreSoon(out);
+        if (done == item.size && file->HasMore())
+            damaged.changed.push_back(
+                LFormat("\"%s\" has grown while the disc was written. Its new end is missing there.", path));
+        else if (has_changed || is_written)
+            damaged.changed.push_back(LFormat("Another program wrote to \"%s\" at the same time.", path));
+    }
 }

@@ -8,6 +8,7 @@
 
 #include <cstdint>
 #include <map>
+#include <memory>
 #include <string>
 #include <sys/stat.h>
 
@@ -29,6 +30,9 @@ public:
     uint64_t Device() const { return m_status.st_dev; } // that it lies on
     bool IsAt(const std::string& path) const;
     int Error() const { return m_error; } // errno; 0 at the end of the file, and when it is no file any more
+
+    void MoveTo(int least_number); // among the open files, where there is room
+    void TakeAsItIs();             // what was written to it until now is no change
 
     // Answers how many bytes it could write. A share or a stick may fail for a moment, and many a disc can't be written
     // again: with patience, the rest is read twice more, a second apart.
@@ -53,6 +57,8 @@ private:
     int m_error = 0;
 };
 
-// Writes the content of a file, as long as it was planned, and notes when the file has less, more or something else to
-// give.
-void WriteSourceFile(ImageOutput& out, const ImageItem& item, SourceFolders& folders, DamagedFiles& damaged);
+// The file that is meant, wherever it is by now. Null when another one has taken its place.
+std::unique_ptr<SourceFile> FindSourceFile(const ImageItem& item, SourceFolders& folders);
+
+// Writes its content, as long as it was planned, and notes when the file has less, more or something else to give.
+void WriteSourceFile(ImageOutput& out, const ImageItem& item, SourceFile* file, DamagedFiles& damaged);

@@ -1,7 +1,10 @@
 #include "foundation/files/file_state.h"
 
+#include "foundation/files/folder_iterator.h"
 #include "platform/base/files.h"
 #include "platform/base/volumes.h"
+
+#include <map>
 
 LFolderMark LFindFolderMark(const std::string& folder)
 {
@@ -11,5 +14,84 @@ LFolderMark LFindFolderMark(const std::string& folder)
     // each file that is saved there.
     const bool is_known = !(status.stx_attributes & STATX_ATTR_MOUNT_ROOT) && !platform::isWindowsShare(folder);
     const bool is_on_disk = status.stx_dev_major != 0; // no share, which would take its time
-    return {.made = is_known ? status.stx_btime.tv_sec : 0, .stick = is_on_disk ? platform::numberOfStick(folder) : 0};
+    return {.made = is_known ? status.stx_btime.tv_sec : 0,
+        .stick = is_on_disk ? platform::numberOfStick(folder) : 0,
+        .keeps_ids = platform::keepsFileNumbers(folder)};
+}
+
+uint64_t LFindFileId(const std::string& path, const LFolderMark& folder)
+{
+    struct statx file = {};
+    if (!folder.keeps_ids || statx(AT_FDCWD, path.c_str(), 0, STATX_INO | STATX_BTIME, &file) != 0 ||
+        file.stx_btime.tv_sec == 0)
+        return 0;
+    // The number alone goes to the next new file once this one is deleted.
+    constexpr uint64_t kSpread = 0x9E3779B97F4A7C15;
+    return (file.stx_ino * kSpread) ^ (uint64_t(file.stx_btime.tv_sec) * 1'000'000'000 + file.stx_btime.tv_nsec);
+}
+
+std::string LFindNameOfId(const std::string& folder, uint64_t id)
+{
+    // Whoever renumbers thousands of photos asks for each, perhaps for those of two cameras in turn.
+    struct Names {
+        timespec changed = {};
+        std::map<uint64_t, std::string> by_id;
+    };
+    constexpr size_t kMostFolders = 100;
+    static thread_local std::map<std::string, Names> folders;
+    struct stat status = {};
+    stat(folder.c_str(), &status);
+    const timespec changed = status.st_mtim;
+    if (folders.size() > kMostFolders)
+        folders.clear();
+    Names& names = folders[folder];
+    if (names.changed.tv_sec != changed.tv_sec || names.changed.tv_nsec != changed.tv_nsec) {
+        names = {changed, {}};
+        const LFolderMark mark = LFindFolderMark(folder);
+        LFolderIterator file;
+        for (bool more = file.Open(folder); more; more = file.Next())
+            names.by_id[LFindFileId(file.Path(), mark)] = file.Name();
+    }
+    const auto name = names.by_id.find(id);
+    return name == names.by_id.end() ? std::string() : name->second;
+}
+
+// Editors and other tools keep the old version beside the new one, as "letter.odt~", "letter.bak" or
+// "photo.jpg_original".
+static bool IsCalledAsBackup(const std::string& name, const std::string& of)
+{
+    const auto stem = [](const std::string& file) { return file.substr(0, file.rfind('.')); };
+    return name.starts_with(of) || name.starts_with("." + of) || stem(name) == stem(of);
+}
+
+std::string FileState::FindRenamed(const LListedFile& listed) const
+{
+    struct stat link = {};
+    if (error || id == 0 || listed.id == 0 || id == listed.id || lstat(path.c_str(), &link) != 0 ||
+        S_ISLNK(link.st_mode))
+        return {}; // links lead to the newest one, for example
+    const std::string folder = LGetFolderFromPath(path), old_name = LGetFileNameFromPath(path);
+    const std::string name = LFindNameOfId(folder, listed.id);
+    const std::string stem = old_name.substr(0, old_name.rfind('.'));
+    const bool is_version = name.starts_with(stem) && !isdigit(uint8_t(name[stem.size()])); // "IMG_1_orig.jpg"
+    const bool was_here_before = made < listed.since && !is_version;                        // under another name
+    const size_t place = name.find(old_name); // as in "old-scan.pdf", but not in "12.jpg"
+    const bool has_old_name = place != name.npos && (place == 0 || !isalnum(uint8_t(name[place - 1])));
+    const bool may_be_next_scan = LMayBeScan(path) && !has_old_name;
+    // Else somebody has put the old version aside, to make the new one of it.
+    const bool is_another = !name.empty() && !IsCalledAsBackup(name, old_name) && (was_here_before || may_be_next_scan);
+    return is_another ? LMakePath(folder, name) : std::string();
+}
+
+void LListedFiles::Add(const std::string& path, const LListedFile& file)
+{
+    m_paths.insert(path);
+    if (file.id != 0)
+        m_ids.insert(file.id);
+}
+
+bool LListedFiles::AreInTurn(const FileState& now, const LListedFile& listed) const
+{
+    const std::string renamed = now.FindRenamed(listed);
+    return !renamed.empty() && (m_ids.contains(now.id) || (now.made >= listed.since && m_paths.contains(renamed)));
 }

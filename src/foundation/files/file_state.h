@@ -11,6 +11,7 @@
 #include <fcntl.h>
 #include <string>
 #include <sys/stat.h>
+#include <unordered_set>
 
 // Memory sticks tell all times whole hours later in summer, or in another country.
 inline constexpr time_t kHour = 3600;
@@ -18,16 +19,23 @@ inline constexpr time_t kHour = 3600;
 // What tells a folder from the next one with its path. 0: unknown.
 struct LFolderMark {
     time_t made = 0;
-    uint32_t stick = 0; // the number that a memory stick got when it was formatted
+    uint32_t stick = 0;     // the number that a memory stick got when it was formatted
+    bool keeps_ids = false; // of its files, until they are deleted
 
     bool MayBe(const LFolderMark& other) const
     {
         const bool is_other_stick = stick != 0 && other.stick != 0 && stick != other.stick;
-        return !is_other_stick && (made == 0 || other.made == 0 || (made - other.made) % kHour == 0);
+        return !is_other_stick && (made == 0 || other.made == 0 || made % kHour == other.made % kHour);
     }
 };
 
 LFolderMark LFindFolderMark(const std::string& folder);
+
+// What a file keeps when it is moved on its disk, and no copy has. Only where its folder keeps them; else 0.
+uint64_t LFindFileId(const std::string& path, const LFolderMark& folder);
+
+// The name of the file in a folder that has this id; empty when there is none.
+std::string LFindNameOfId(const std::string& folder, uint64_t id);
 
 // A file as it came onto the list. Another one may have its path by now: the memory cards of a camera often have one
 // name, and where a folder was renamed, there is soon the next "New Folder".
@@ -35,6 +43,7 @@ struct LListedFile {
     time_t changed = 0; // last; 0: unknown
     LFolderMark folder = {};
     time_t since = std::time(nullptr);
+    uint64_t id = 0; // as LFindFileId tells it
 
     bool HasTime(time_t now, bool has_same_size) const
     {
@@ -48,7 +57,7 @@ struct LListedFile {
 // A song or film that is changed or unplugged while it is read may seem to end there, or go on in silence. The file
 // tells.
 struct FileState {
-    explicit FileState(const std::string& path)
+    explicit FileState(const std::string& path) : path(path)
     {
         // Of a film that it has copied to a Windows share, this computer may remember a wrong time until it asks there.
         // Copies may keep the first time, on memory sticks also the second one; each is 0 where it isn't known.
@@ -61,6 +70,7 @@ struct FileState {
         name_recurs = LMayComeFromCamera(path) || is_made;
         touched = std::max({file.stx_mtime.tv_sec, file.stx_ctime.tv_sec, file.stx_btime.tv_sec});
         folder = LFindFolderMark(LGetFolderFromPath(path));
+        id = LFindFileId(path, folder);
     }
 
     bool IsOlderThan(time_t when) const { return !error && touched < when; }
@@ -69,8 +79,13 @@ struct FileState {
     // another folder of the same name. When it has changed all the same, it is another file.
     bool IsNeverEditedSince(const LListedFile& listed) const
     {
-        return IsOlderThan(listed.since) || (!error && !listed.folder.MayBe(folder)) || IsFromNextCard(listed);
+        return IsOlderThan(listed.since) || (!error && !listed.folder.MayBe(folder)) || IsFromNextCard(listed) ||
+               !FindRenamed(listed).empty();
     }
+
+    // The file on the list, when that lies beside it under another name: photos were numbered anew, or a scan got a
+    // proper name before the next one came. Else empty.
+    std::string FindRenamed(const LListedFile& listed) const;
 
     // Whether it was copied since then to where the photos of the last card were. A copy keeps the time of the photo,
     // and is made after it; what was edited is made and changed at once. Films and songs may have been made anew
@@ -87,7 +102,9 @@ struct FileState {
     // Whether another file has the path by now that one on the list had; size is what that had.
     bool IsAnotherThan(const LListedFile& listed, uint64_t size) const
     {
-        return !listed.HasTime(status.st_mtime, uint64_t(status.st_size) == size) && IsNeverEditedSince(listed);
+        const bool has_same_size = uint64_t(status.st_size) == size;
+        return (!listed.HasTime(status.st_mtime, has_same_size) && IsNeverEditedSince(listed)) ||
+               (!has_same_size && !FindRenamed(listed).empty());
     }
 
     bool operator==(const FileState& other) const
@@ -97,6 +114,7 @@ struct FileState {
                status.st_mtim.tv_nsec == other.status.st_mtim.tv_nsec;
     }
 
+    std::string path;
     struct stat status = {};
     int error = 0;
     time_t made = 0;          // here, also when it is a copy; 0: unknown
@@ -104,6 +122,20 @@ struct FileState {
     bool is_made = false;     // from others: a film or a song
     time_t touched = 0; // written, moved or copied, as far as it is known
     LFolderMark folder = {};
+    uint64_t id = 0; // as LFindFileId tells it
+};
+
+// The files of one list. While they only exchange their names, or each gets the name of the next and a new one the
+// first, as recordings do each night, none is missed.
+class LListedFiles {
+public:
+    void Add(const std::string& path, const LListedFile& file);
+    bool HasId(uint64_t id) const { return m_ids.contains(id); }
+    bool AreInTurn(const FileState& now, const LListedFile& listed) const; // and not by somebody's mistake
+
+private:
+    std::unordered_set<std::string> m_paths;
+    std::unordered_set<uint64_t> m_ids;
 };
 
 inline constexpr const char* kAnotherFile =

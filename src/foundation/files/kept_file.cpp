@@ -34,11 +34,15 @@ const char* LKeptFile::FindChange() const
     return now == m_before ? nullptr : "It changed while it was read";
 }
 
+bool LKeptFile::HasWriter() const
+{
+    constexpr time_t kBetweenParts = 10; // of a slow conversion
+    const bool is_new = m_since - m_before.status.st_mtime < kBetweenParts && !LIsInWorkFolder(m_path);
+    return is_new && platform::isOpenToWrite(m_path);
+}
+
 const char* LKeptFile::FindChangeOrWriter() const
 {
-    if (const char* const change = FindChange())
-        return change;
-    constexpr time_t kBetweenParts = 10; // of a slow conversion
-    const bool is_new = std::time(nullptr) - m_before.status.st_mtime < kBetweenParts && !LIsInWorkFolder(m_path);
-    return is_new && platform::isOpenToWrite(m_path) ? "Another program is still writing it" : nullptr;
+    const char* const change = FindChange();
+    return change || !HasWriter() ? change : kHasWriter;
 }

@@ -3,6 +3,7 @@
 #include "platform/base/system_facts.h"
 #include "platform/base/volumes.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <climits>
 #include <csignal>
@@ -527,6 +528,15 @@ bool isWindowsShare(const std::string& path)
     struct statfs volume;
     return statfs(path.c_str(), &volume) == 0 &&
            (uint32_t(volume.f_type) == SMB2_SUPER_MAGIC || uint32_t(volume.f_type) == CIFS_SUPER_MAGIC);
+}
+
+bool keepsFileNumbers(const std::string& path)
+{
+    constexpr uint32_t kNtfs = 0x7366746e, kZfs = 0x2fc12fc1;
+    constexpr uint32_t kKinds[] = {
+        EXT4_SUPER_MAGIC, XFS_SUPER_MAGIC, BTRFS_SUPER_MAGIC, F2FS_SUPER_MAGIC, TMPFS_MAGIC, kNtfs, kZfs};
+    struct statfs volume;
+    return statfs(path.c_str(), &volume) == 0 && std::ranges::find(kKinds, uint32_t(volume.f_type)) != std::end(kKinds);
 }
 
 uint64_t largestFile(const std::string& path)

@@ -97,7 +97,8 @@ bool isOpenToWrite(const std::string& path);
 // asked. Many shares of other computers don't know it themselves: they have no limit then.
 uint64_t freeBytes(const std::string& path);
 
-bool isWindowsShare(const std::string& path); // that the system has mounted
+bool isWindowsShare(const std::string& path);   // that the system has mounted
+bool keepsFileNumbers(const std::string& path); // the disk: on memory sticks and many shares they change any time
 
 // How long a single file can be there: on FAT, as many sticks have it, less than 4 GB.
 uint64_t largestFile(const std::string& path);

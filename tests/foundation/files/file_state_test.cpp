@@ -105,3 +105,28 @@ TEST(FileState, TellsPhotosOfTheNextCard)
         EXPECT_EQ(state.IsAnotherThan(listed, c.listed_size), c.is_another);
     }
 }
+
+// Photos get new numbers, and a scan a proper name before the next one comes.
+TEST(FileState, TellsWhenAnotherFileHasTheNameOfOneThatWasRenamed)
+{
+    const TemporaryFolder folder;
+    const std::string scan = folder / "scan.pdf";
+    const struct {
+        const char* renamed;
+        bool is_another;
+    } cases[] = {
+        {"lease.pdf", true}, {"scan.pdf~", false}, {"scan.bak", false}, {"old-scan.pdf", false}, {"1scan.pdf", true}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.renamed);
+        std::ofstream(scan) << "the lease";
+        const FileState state(scan);
+        ASSERT_NE(state.id, 0u);
+        const LListedFile listed{.changed = 1, .folder = state.folder, .id = state.id};
+        std::filesystem::rename(scan, folder / c.renamed);
+        std::ofstream(scan) << "the next page";
+        EXPECT_EQ(FileState(scan).IsAnotherThan(listed, 9), c.is_another);
+        std::filesystem::remove(folder / c.renamed);
+        EXPECT_FALSE(FileState(scan).IsAnotherThan(listed, 9)) << "an editor writes a new file";
+        std::filesystem::remove(scan);
+    }
+}
