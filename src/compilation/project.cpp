@@ -9,9 +9,11 @@
 #include "compilation/empty_backups.h"
 #include "compilation/file_to_add.h"
 #include "compilation/late_files.h"
+#include "compilation/moved_project.h"
 #include "compilation/mp3_conversion.h"
 #include "compilation/mp3_disc.h"
 #include "compilation/prepare_menus.h"
+#include "compilation/project_entry.h"
 #include "discrec/drives/drive_list.h"
 #include "discrec/drives/drive_question.h"
 #include "foundation/files/file_kind.h"
@@ -41,16 +43,6 @@ namespace {
 
 constexpr const char* kRoot = "OrvelleProject";
 
-// Nothing in older projects.
-std::optional<LListedFile> ReadListed(const LXmlNode& entry)
-{
-    long long since, folder_made, changed;
-    unsigned stick = 0; // older ones don't tell it, either
-    if (sscanf(entry.GetAttribute("listed").c_str(), "%lld %lld %lld %u", &since, &folder_made, &changed, &stick) < 3)
-        return std::nullopt;
-    return LListedFile{.changed = changed, .folder = {.made = folder_made, .stick = stick}, .since = since};
-}
-
 // Of a folder that files of a project lie in: how they are since it was saved.
 struct FolderOfProject {
     int same = 0;
@@ -74,10 +66,29 @@ struct FolderOfProject {
 struct ProjectFiles {
     int all = 0;
     int found = 0;
-    std::vector<std::string> missing = {}; // of which nobody has told yet
-    std::vector<std::string> emptied = {}; // the same: dumps that held something when the project was saved
+    std::vector<std::string> missing = {};  // of which nobody has told yet
+    std::vector<std::string> unusable = {}; // the same, with the reasons
+    LListedFiles listed = {};               // all
     std::map<std::string, FolderOfProject> folders = {};
     std::vector<std::string> changed = {}; // since the project was saved
+
+    // Photos may have got new numbers, and songs, too. Then the path is that of another one. Backups and recordings put
+    // the older one aside each night.
+    bool FindStranger(const LXmlNode& entry, const std::string& path, uint64_t size, const LListedFile& listed)
+    {
+        const std::optional<LListedFile> saved = ReadListed(entry);
+        const bool has_same_size = size == uint64_t(LStringToInt64(entry.GetAttribute("size")));
+        const LFileKind kind = LGetFileKind(path);
+        const bool is_numbered = kind != LFileKind::Film && (LMayComeFromCamera(path) || kind == LFileKind::Song);
+        const bool is_same = listed.id == 0 || !saved || listed.id == saved->id; // or nobody knows
+        if (!is_numbered || is_same || (has_same_size && saved->HasTime(listed.changed, true)))
+            return false;
+        const FileState file(path);
+        if (file.made >= saved->since || file.FindRenamed(*saved).empty() || this->listed.AreInTurn(file, *saved))
+            return false;
+        unusable.push_back(path + ": another file has this name now.");
+        return true;
+    }
 
     void NoteFound(const LXmlNode& entry, const std::string& path, uint64_t size, const LListedFile& listed)
     {
@@ -98,13 +109,6 @@ struct ProjectFiles {
     }
 };
 
-void WriteState(LXmlNode& entry, uint64_t size, const LListedFile& listed)
-{
-    entry.SetAttribute("size", LFormat("%d", size));
-    entry.SetAttribute(
-        "listed", LFormat("%d %d %d %d", listed.since, listed.folder.made, listed.changed, listed.folder.stick));
-}
-
 void WriteProjectFolder(const LFileSystemNode& folder, LXmlNode& element)
 {
     for (const auto& child : folder.GetChildren()) {
@@ -119,7 +123,7 @@ void WriteProjectFolder(const LFileSystemNode& folder, LXmlNode& element)
         } else {
             LXmlNode& file = element.AddChild("File");
             file.SetAttribute("name", child->Name());
-            WriteState(file, child->Size(), child->Listed());
+            WriteListed(file, child->Size(), child->Listed());
             file.AddTextChild(child->SourcePath());
             if (child->SourcePath().find('\r') != std::string::npos) // in a text it would become a line feed
                 file.SetAttribute("path", child->SourcePath());
@@ -173,12 +177,6 @@ std::string FolderNameFromProject(const LXmlNode& folder)
     return name.empty() ? "Folder" : name;
 }
 
-std::string PathOfFile(const LXmlNode& file)
-{
-    const std::string exact_path = file.GetAttribute("path");
-    return FindWholePath(exact_path.empty() ? std::string(file.GetText()) : exact_path);
-}
-
 // Projects may nest folders deeply; the XML reader has a limit for that, and so nothing here needs one.
 void CollectPaths(const LXmlNode& folder, std::vector<std::string>& paths)
 {
@@ -194,11 +192,7 @@ void CollectPaths(const LXmlNode& folder, std::vector<std::string>& paths)
 std::vector<std::string> PathsOf(const LXmlNode& root)
 {
     std::vector<std::string> paths;
-    CollectPaths(root, paths);
-    for (const auto& [list, row] : {std::pair("TrackList", "Audiotrack"), std::pair("VideoList", "Video")})
-        if (const LXmlNode* const rows = root.FindChild(list))
-            for (LXmlChildIterator entry(*rows, row); entry; ++entry)
-                paths.push_back(FindWholePath(entry->GetAttribute("file")));
+    ForEachFile(root, [&paths](const LXmlNode&, const std::string& file) { paths.push_back(FindWholePath(file)); });
     return paths;
 }
 
@@ -266,9 +260,11 @@ void ReadProjectFolder(LTaskProgress& progress, const LXmlNode& element, Compila
             const std::string size = child->GetAttribute("size"); // older projects don't tell it
             const bool is_smaller = size.empty() || item.size < uint64_t(LStringToInt64(size));
             if (is_smaller && (IsEmptyDump(item.path) || (item.size == 0 && LHasAlwaysContent(item.path)))) {
-                files.emptied.push_back(item.path);
+                files.unusable.push_back(item.path + ": this file is empty now. What made it may have failed.");
                 continue;
             }
+            if (files.FindStranger(*child, item.path, item.size, item.listed))
+                continue;
             auto file = std::make_unique<LFileSystemNode>(item.path, false, item.size, item.time);
             file->SetListed(item.listed);
             if (const std::string name = NameFromProject(child->GetAttribute("name")); !name.empty())
@@ -291,84 +287,6 @@ std::optional<DiskType> FindProjectType(const LXmlNode& root)
     return FindDiskType(type).value_or(kDataCd);
 }
 
-// What a project was moved or copied to, with the files that lay around it.
-struct MovedFolder {
-    std::string old_path;
-    std::string path;
-    std::vector<RenamedFolder> renamed; // the folders above the project of which only the path is another one
-    bool has_old_project = false;       // which was copied then, with its files, and not moved alone
-    // In each folder there: the files of the same size as in the project, and those that are known, less the others.
-    std::map<std::string, int> same_files = {}, known_files = {};
-    int all_files = 0, all_same = 0; // of the project, wherever they should be there
-    // Folders there of which the files are still in the old place, though the project has left it.
-    std::set<std::string> left_behind = {};
-    // Folders there with other files, while the old ones are still in their place.
-    std::set<std::string> passed_over = {};
-
-    // One file with the name of another is nothing rare, but two of the same size are.
-    bool IsKnown(const std::string& folder) const
-    {
-        const auto count = [&folder](const std::map<std::string, int>& files) {
-            const auto found = files.find(folder);
-            return found == files.end() ? 0 : found->second;
-        };
-        const bool are_edited = count(same_files) > 1 && !has_old_project;
-        const bool is_copy = count(same_files) > 0 || all_same * 2 > all_files; // a letter may lie alone in its folder
-        return !left_behind.contains(folder) && is_copy && (count(known_files) > 0 || are_edited);
-    }
-    // A folder in which no old name is left is like the one above it: who copies a month empties its photos for the
-    // next.
-    bool IsKnownByThoseAbove(std::string folder) const
-    {
-        while (!known_files.contains(folder) && folder.size() > path.size())
-            folder = LGetFolderFromPath(folder);
-        return IsKnown(folder);
-    }
-    bool HasKnownFolder(const std::string& folder) const // or is one
-    {
-        for (auto below = same_files.lower_bound(folder); below != same_files.end(); ++below) {
-            if (!below->first.starts_with(folder))
-                return false;
-            if (IsKnown(below->first) && LReplaceFolder(below->first, folder, "") != below->first)
-                return true;
-        }
-        return false;
-    }
-};
-
-bool HasSizeInProject(const LXmlNode& node, const std::string& path)
-{
-    std::error_code none;
-    return std::filesystem::file_size(path, none) == uint64_t(LStringToInt64(node.GetAttribute("size")));
-}
-
-// Whether the folder of a path was made after the file of the project came onto the list, as far as it is known.
-bool HasNewFolder(const LXmlNode& node, const std::string& path)
-{
-    const std::optional<LListedFile> saved = ReadListed(node);
-    const time_t made = LFindFolderMark(LGetFolderFromPath(path)).made;
-    return !saved || made == 0 || made >= saved->since;
-}
-
-bool LiesInAnotherFolder(const LXmlNode& node, const std::string& path)
-{
-    const std::optional<LListedFile> saved = ReadListed(node);
-    return !saved || !saved->folder.MayBe(LFindFolderMark(LGetFolderFromPath(path)));
-}
-
-// Calls change with each entry that names a file or folder, and takes the path that it answers.
-void ChangePaths(LXmlNode& node, const std::function<std::string(const LXmlNode& node, std::string path)>& change)
-{
-    for (const char* const name : {"file", "fontfile", "path"})
-        if (node.HasAttribute(name))
-            node.SetAttribute(name, change(node, node.GetAttribute(name)));
-    // Other texts, such as titles, only look like paths.
-    if (node.Name() == "File" || node.Name() == "BootFile" || node.Name() == "BaseFolder")
-        node.SetText(change(node, std::string(node.GetText())));
-    for (LXmlNode* child = node.FirstChild(); child; child = child->NextSibling())
-        ChangePaths(*child, change);
-}
-
 // Plasma shows shares and phones to programs in a folder that has another name after each login.
 std::string FollowShare(const std::string& path)
 {
@@ -380,108 +298,6 @@ std::string FollowShare(const std::string& path)
         if (const std::string there = entry.Path() + path.substr(end); LFileExists(there))
             return there;
     return path;
-}
-
-// Cameras and albums give the same names again and again. A letter that is younger than the list was edited.
-bool IsEdited(const LXmlNode& node, const std::string& path)
-{
-    const std::optional<LListedFile> saved = ReadListed(node);
-    return saved && !LMayComeFromCamera(path) && LGetFileKind(path) != LFileKind::Song &&
-           FileState(path).status.st_mtime > saved->since;
-}
-
-bool IsOlderThanList(const LXmlNode& node, const std::string& path)
-{
-    const std::optional<LListedFile> saved = ReadListed(node);
-    return saved && FileState(path).status.st_mtime < saved->since;
-}
-
-// With the time of its last change.
-bool IsCopy(const std::string& one, const std::string& other)
-{
-    const FileState a(one), b(other);
-    return a.error == 0 && a == b;
-}
-
-void CountFile(const LXmlNode& node, const std::string& path, MovedFolder& folder)
-{
-    const std::string moved = LReplaceFolder(path, folder.old_path, folder.path);
-    if (moved == path || node.GetAttribute("size").empty())
-        return;
-    folder.all_files++;
-    if (!LFileExists(moved))
-        return;
-    const std::string place = LGetFolderFromPath(moved);
-    const bool is_same = HasSizeInProject(node, moved);
-    folder.all_same += is_same;
-    folder.same_files[place] += is_same;
-    folder.known_files[place] += is_same || IsEdited(node, moved) ? 1 : -1;
-    if (!folder.has_old_project && LFileExists(path) && !LiesInAnotherFolder(node, path))
-        folder.left_behind.insert(place);
-}
-
-// Where a file of the project is now. Many a camera calls its first photo "IMG_0001.JPG", and many an album has a
-// "01.mp3": with another size, it was only edited where most of the files beside it are known. Who copies a folder for
-// the next disc changes the copy, and means that one.
-std::string FollowFile(const LXmlNode& node, const std::string& path, MovedFolder& folder)
-{
-    const bool has_size = !node.GetAttribute("size").empty();
-    // The old path may be that of a file in the next "New Folder" by now, also when this one was deleted.
-    const auto renamed = std::ranges::find_if(
-        folder.renamed, [&](const RenamedFolder& above) { return LReplaceFolder(path, above.old_path, "") != path; });
-    if (renamed != folder.renamed.end())
-        if (const std::string there = LReplaceFolder(path, renamed->old_path, renamed->path);
-            LFileExists(there) || (has_size && (!HasSizeInProject(node, path) || LiesInAnotherFolder(node, path))))
-            return there;
-
-    const std::string moved = LReplaceFolder(path, folder.old_path, folder.path);
-    const std::string place = LGetFolderFromPath(moved);
-    const bool is_there = moved != path && LFileExists(moved);
-    if (moved != path && has_size && folder.IsKnownByThoseAbove(place))
-        if (is_there || !LFileExists(path) || HasNewFolder(node, moved))
-            return moved; // or it was deleted in the copy; a folder that is older is none, but may hold one of the file
-    if (!is_there)
-        return path;
-    std::error_code hidden; // in the folder of somebody else, or on a share that is away
-    const bool is_gone = !std::filesystem::exists(path, hidden) && !hidden;
-    if (!has_size)
-        return is_gone || folder.IsKnown(place) || folder.HasKnownFolder(moved) ? moved : path;
-    const bool is_same = HasSizeInProject(node, moved);
-    if (!is_gone && !is_same && !folder.left_behind.contains(place) && !IsCopy(moved, path))
-        folder.passed_over.insert(place);
-    // Without its folder, as after a move to another computer, there is nothing else that could be meant.
-    // But an older copy of another size is none of the edited files.
-    const bool is_moved = is_gone && !std::filesystem::exists(LGetFolderFromPath(path), hidden) && !hidden &&
-                          !IsOlderThanList(node, moved);
-    return is_moved || (is_gone && is_same) ? moved : path;
-}
-
-// A memory stick has another path on another computer, and so have the folders of a person. Answers the folders beside
-// the project whose files are others of the same names.
-std::vector<std::string> FollowFilesOfMovedProject(LXmlNode& root, const std::string& path)
-{
-    const auto above = [](const std::string& file) { return file.substr(0, file.rfind('/')); };
-    std::string old_folder = above(root.GetAttribute("path")), folder = above(path);
-    std::error_code is_gone;
-    const bool has_old_project = std::filesystem::exists(root.GetAttribute("path"), is_gone);
-    const bool is_link = has_old_project && std::filesystem::equivalent(root.GetAttribute("path"), path, is_gone);
-    if (old_folder.empty() || old_folder == folder || is_link)
-        return {};
-    const std::vector<RenamedFolder> renamed =
-        FindRenamedFolders(root.GetAttribute("path"), root.GetAttribute("folder"), path);
-    while (!folder.empty() && LGetFileNameFromPath(old_folder) == LGetFileNameFromPath(folder)) {
-        old_folder = above(old_folder);
-        folder = above(folder);
-    }
-    if (std::filesystem::equivalent(old_folder, folder, is_gone)) // through a link
-        folder = old_folder;
-    MovedFolder moved{old_folder, folder, renamed, has_old_project};
-    ChangePaths(root, [&](const LXmlNode& node, std::string file) {
-        CountFile(node, file, moved);
-        return file;
-    });
-    ChangePaths(root, [&](const LXmlNode& node, const std::string& file) { return FollowFile(node, file, moved); });
-    return {moved.passed_over.begin(), moved.passed_over.end()};
 }
 
 // Null when the file is no project; then error may tell why. With a project it tells what is damaged.
@@ -516,18 +332,17 @@ bool WriteProject(LXmlNode& root, const Compilation& compilation)
         for (const LAudioCDTrack& track : content.tracks) {
             LXmlNode& element = list.AddChild("Audiotrack");
             element.SetAttribute("file", track.path);
-            WriteState(element, track.size, track.listed);
+            WriteListed(element, track.size, track.listed);
             element.SetAttribute("title", content.disk_type == kAudioCd ? track.title : track.name);
             if (content.disk_type == kAudioCd && track.name != track.title)
                 element.SetAttribute("name", track.name); // of its file, should it become an MP3 disc
             element.SetAttribute("artist", track.artist);
             element.SetAttribute("genre", track.genre);
+            element.SetAttribute("own_texts", track.has_own_texts ? "1" : "0");
             if (const auto& raw = track.raw_format)
                 element.SetAttribute("raw", LFormat("%d %d %d", raw->sample_rate, int(raw->channels), raw->codec));
-            if (content.disk_type != kAudioCd) {
+            if (content.disk_type != kAudioCd)
                 element.SetAttribute("song", track.title); // the row is the name of the file
-                element.SetAttribute("own_texts", track.has_own_texts ? "1" : "0");
-            }
         }
         break;
     }
@@ -537,7 +352,7 @@ bool WriteProject(LXmlNode& root, const Compilation& compilation)
             LXmlNode& element = list.AddChild("Video");
             element.SetAttribute("name", film.name);
             element.SetAttribute("file", film.path);
-            WriteState(element, film.size, film.listed);
+            WriteListed(element, film.size, film.listed);
             // The first one is where every film begins.
             const ChapterList& chapters = film.chapters;
             if (chapters.GetCount() > 1)
@@ -623,6 +438,9 @@ LTaskResult ReadRows(
         // Other programs get it, too, to whom "-x.wav" would be an option.
         const std::string path = FindWholePath(entry->GetAttribute("file"));
         const size_t told = person.missing.size(), not_needed = person.not_needed.size();
+        const std::vector<FileToAdd> found = ExamineFiles(progress, {path});
+        if (!found.empty() && found[0].has_content && files.FindStranger(*entry, path, found[0].size, found[0].listed))
+            continue;
         ProjectSong song = {.raw_format = ReadRawFormat(entry->GetAttribute("raw")),
             .size = uint64_t(LStringToInt64(entry->GetAttribute("size")))};
         if (HasOwnTexts(*entry, path)) {
@@ -642,10 +460,13 @@ LTaskResult ReadRows(
             files.NoteFound(*entry, path, compilation->tracks[row].size, compilation->tracks[row].listed);
         else
             files.NoteFound(*entry, path, compilation->films[row].size, compilation->films[row].listed);
-        const std::string title = entry->GetAttribute(is_audio ? "title" : "name");
+        // Tags may have been corrected since then. Older projects of audio CDs don't tell whose the texts are.
+        const bool is_cd = compilation->disk_type == kAudioCd;
+        const bool has_new_tags = is_cd && entry->GetAttribute("own_texts", "1") == "0";
+        const std::string title = has_new_tags ? "" : entry->GetAttribute(is_audio ? "title" : "name");
         if (const std::string name = entry->GetAttribute("name", title); !name.empty())
             compilation.RenameRow(row, name);
-        if (compilation->disk_type == kAudioCd) {
+        if (is_cd && !has_new_tags) {
             LAudioCDTrack track = compilation->tracks[row];
             const std::string genre = entry->GetAttribute("genre", track.genre); // older projects don't have it
             track.SetTexts(title, entry->GetAttribute("artist"), genre);
@@ -746,9 +567,9 @@ void TellHowManyWereFound(LPerson& person, const std::string& project, DiskType 
     for (const std::string& path : files.missing)
         for_script += LFormat("\n%s: missing", path);
     std::vector<std::string> lines = files.missing;
-    for (const std::string& path : files.emptied) {
-        lines.push_back(path + ": this file is empty now. What made it may have failed.");
-        for_script += "\n" + lines.back();
+    for (const std::string& line : files.unusable) {
+        lines.push_back(line);
+        for_script += "\n" + line;
     }
     const std::string missing = LFormat(
         "\n\nThese are missing:\n%s\n\nIf they lie on a memory stick or a share, connect it and open the project "
@@ -767,16 +588,34 @@ void TellHowManyWereFound(LPerson& person, const std::string& project, DiskType 
             .for_script = for_script});
 }
 
-void TellWhichFilesAreMeant(LPerson& person, const char* text, const std::vector<std::string>& folders)
+// Answers whether the files beside a project are meant that was moved or copied, not those in the old place. Nothing
+// when the person doesn't want to open it.
+std::optional<bool> AskWhichFilesAreMeant(LPerson& person, const std::string& project, const MovedProject& moved)
 {
-    constexpr const char* kCaption = "Project Files Changed";
-    const std::string told = LFormat(text, Shorten(folders));
+    std::vector<std::string> folders, old_folders;
+    for (const auto& [folder, old_folder] : moved.UnclearFolders()) {
+        folders.push_back(folder);
+        old_folders.push_back(old_folder);
+    }
     if (folders.empty())
-        return;
-    if (person.IsThere())
-        person.Ask({.text = told, .caption = kCaption, .kind = LQuestion::Kind::Warning});
-    else
-        LTellUnattended(kCaption, told); // which a script may mean: its disc is no failure
+        return false;
+    const std::string places = LFormat("%s\n\nor those in the old place:\n%s", Shorten(folders), Shorten(old_folders));
+    if (!person.IsThere()) {
+        if (!moved.IsSameDiscEitherWay())
+            person.TellLeftOut({LFormat("%s was moved or copied. Its files may be those beside it:\n%s\nOpen it in the "
+                                        "window, choose which are meant, and save it.",
+                                   project, places)},
+                {});
+        return false;
+    }
+    constexpr int kBesideIt = 0, kOldPlace = 1;
+    const int answer =
+        person.Ask({.text = LFormat("The project was moved or copied. Do you mean the files beside it now:\n%s\n\nSave "
+                                    "the project after your choice, and it keeps to them.",
+                        places),
+            .caption = "Project Files",
+            .buttons = {"Beside It", "Old Place", "Cancel"}});
+    return answer == kBesideIt || answer == kOldPlace ? std::optional(answer == kBesideIt) : std::nullopt;
 }
 
 // Where a folder was renamed, there is soon the next "New Folder", and the next memory card of a camera has the path of
@@ -804,11 +643,18 @@ void TellOtherFolders(LPerson& person, const ProjectFiles& files)
     };
     const std::vector<std::string> others =
         LFindOrLeave(person, "Looking for the project's files", find).value_or(std::vector<std::string>());
-    TellWhichFilesAreMeant(person,
+    if (others.empty())
+        return;
+    constexpr const char* kCaption = "Project Files Changed";
+    const std::string text = LFormat(
         "Since the project was saved, most of its files in these folders have changed:\n%s\n\nIf you have edited them, "
         "all is well. If a folder was renamed or another memory card is there now, they are other files: remove them "
         "from the list and add the right ones.",
-        others);
+        Shorten(others));
+    if (person.IsThere())
+        person.Ask({.text = text, .caption = kCaption, .kind = LQuestion::Kind::Warning});
+    else
+        LTellUnattended(kCaption, text); // which a script may mean: its disc is no failure
 }
 
 // Its folder may have another name since the project was opened; saved there, it is to find its files. False when the
@@ -824,6 +670,16 @@ bool FollowRenamedFolders(LPerson& person, Compilation& compilation, const std::
         LFollowFilesOfCurrentTemplate(folder.old_path, folder.path);
     }
     return true;
+}
+
+// A link on the desktop only leads to the project, which lies beside its files.
+std::string FollowLinkToProject(const std::string& path)
+{
+    std::error_code failed;
+    if (!std::filesystem::is_symlink(path, failed))
+        return path;
+    const std::filesystem::path project = std::filesystem::canonical(path, failed);
+    return failed ? path : project.string();
 }
 
 // Who saves isn't kept waiting by a slow share: a project can do with what was known of its files.
@@ -860,18 +716,23 @@ bool SaveProject(LPerson& person, Compilation& compilation, const std::string& p
     const auto saving = std::make_shared<Saving>();
     saving->document.AddChild("?xml").SetAttribute("version", "1.0");
     LXmlNode& root = saving->document.AddChild(kRoot);
-    root.SetAttribute("path", path);
     if (!WriteProject(root, compilation)) {
         // A project without its menu must not take the place of the whole one.
         TellWhatMenuLacks(person, LMakePath(LGetCurrentTemplateFolder(), "template.xml"));
         errno = ECANCELED; // the person knows
         return false;
     }
-    const auto save = [saving, path](LTaskProgress& task) {
-        saving->document.FindChild(kRoot)->SetAttribute("folder", IdentifyFoldersAbove(path));
+    const auto save = [saving, given_path = path](LTaskProgress& task) {
+        const std::string path = FollowLinkToProject(given_path);
+        LXmlNode& root = *saving->document.FindChild(kRoot);
+        root.SetAttribute("path", path);
+        root.SetAttribute("folder", IdentifyFoldersAbove(path));
         const bool is_locked = LIsFileLocked(path);
         // A slow disk may take it long after the person has given up, and has saved again.
         const auto write = [&](LFile& file) {
+            const LFolderMark folder = LFindFolderMark(LGetFolderFromPath(path));
+            const uint64_t id = LFindFileId(LFormat("/proc/self/fd/%d", file.Descriptor()), folder);
+            root.SetAttribute("id", LFormat("%d", int64_t(id)));
             return saving->document.SaveToFile(file) && file.Flush() && !task.IsCancelled();
         };
         if (is_locked || !LReplaceFile(path, write)) {
@@ -896,19 +757,20 @@ LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::st
         ProjectFile file;
         LXmlNode document;
         std::string error;
-        const LXmlNode* root = nullptr;
-        std::vector<std::string> passed_over = {};
+        LXmlNode* root = nullptr;
+        std::optional<MovedProject> moved = {};
     };
     const auto loaded = std::make_shared<Loaded>();
-    const LTaskResult read = LRunOrLeave(person, "Opening the project", [=](LTaskProgress&) {
+    const LTaskResult read = LRunOrLeave(person, "Opening the project", [loaded, given_path = path](LTaskProgress&) {
+        const std::string path = FollowLinkToProject(FindWholePath(given_path));
         loaded->file = ProjectFile(path); // somebody may save it while its songs are opened
         if (LXmlNode* const root = LoadProject(path, loaded->document, loaded->error)) {
             const bool is_older = !root->HasAttribute("folder");
             for (LXmlNode* entry = root->FirstChild(); is_older && entry; entry = entry->NextSibling())
                 if (entry->Name() == "Folder")
                     FindPathOfOlderFolder(*entry);
-            ChangePaths(*root, [](const LXmlNode&, const std::string& file) { return FollowShare(file); });
-            loaded->passed_over = FollowFilesOfMovedProject(*root, FindWholePath(path));
+            ChangePaths(*root, FollowShare);
+            loaded->moved.emplace(*root, path);
             loaded->root = root;
         }
         return LTaskResult::Done;
@@ -926,11 +788,24 @@ LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::st
         return LTaskResult::Failed;
     }
 
+    const std::optional<bool> takes_files_beside_it = AskWhichFilesAreMeant(person, path, *loaded->moved);
+    if (!takes_files_beside_it)
+        return LTaskResult::Cancelled;
+    const LTaskResult followed = LRunOrLeave(person, "Opening the project", [=](LTaskProgress&) {
+        loaded->moved->FollowFiles(*loaded->root, *takes_files_beside_it);
+        return LTaskResult::Done;
+    });
+    if (followed != LTaskResult::Done)
+        return followed;
+
     MountDiscsWithFiles(person, *root);
     Compilation next;
     next.Replace(CreateEmptyDisc(*FindProjectType(*root)));
     UseDiscSettings(*root, next->Family());
     ProjectFiles files;
+    ForEachFile(*root, [&files](const LXmlNode& entry, const std::string& file) {
+        files.listed.Add(file, ReadListed(entry).value_or(LListedFile()));
+    });
     LNobody quiet(&person); // is told of all files at once
     const LTaskResult result = person.Watch({.title = "Loading files", .run = [&](LTaskProgress& progress) {
                                                  progress.SetText("Loading files", 0);
@@ -954,7 +829,8 @@ LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::st
 
     // What is there now may be less than the project. Then it must not take its place: the next Save asks for another.
     const bool is_whole = result == LTaskResult::Done && error.empty() && files.found == files.all && has_template;
-    compilation.SetProject(is_whole ? loaded->file : ProjectFile(), result == LTaskResult::Cancelled);
+    const bool has_answered = person.IsThere() && !loaded->moved->UnclearFolders().empty(); // which is to be kept
+    compilation.SetProject(is_whole ? loaded->file : ProjectFile(), result == LTaskResult::Cancelled || has_answered);
     if (!error.empty())
         person.Ask(
             {.text = LFormat("This project file is damaged, so a part of the project may be missing.\n\n%s", error),
@@ -962,24 +838,11 @@ LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::st
                 .for_script = LFormat("%s is damaged. %s", path, error),
                 .kind = LQuestion::Kind::Warning});
     person.TellLeftOut(quiet.missing, quiet.not_needed);
-    const bool person_knows = person.IsThere() && files.missing.empty() && files.emptied.empty();
+    const bool person_knows = person.IsThere() && files.missing.empty() && files.unusable.empty();
     if (result == LTaskResult::Done && files.found < files.all && !person_knows)
         TellHowManyWereFound(person, path, compilation->disk_type, files);
     if (result != LTaskResult::Done)
         return result;
     TellOtherFolders(person, files);
-    // A script may have the files of last month in place of the edited ones, on the only disc.
-    if (!person.IsThere() && !loaded->passed_over.empty())
-        person.TellLeftOut({LFormat("%s was moved or copied, and these folders beside it have other files of the same "
-                                    "names:\n%s\nOpen it in the window, take those that are meant, and save it.",
-                               path, Shorten(loaded->passed_over))},
-            {});
-    else
-        TellWhichFilesAreMeant(person,
-            "The project was moved or copied. These folders beside it have files with the same names as those on the "
-            "list, "
-            "but with other contents:\n%s\n\nThe disc gets the files from the old place. If you mean those beside the "
-            "project, remove the old ones from the list and add them.",
-            loaded->passed_over);
     return result;
 }

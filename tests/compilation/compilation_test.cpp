@@ -28,6 +28,7 @@
 #include <functional>
 #include <gmock/gmock.h>
 #include <map>
+#include <set>
 #include <sys/mount.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
@@ -41,6 +42,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
+using testing::UnorderedElementsAreArray;
 
 // Stands before that of the system, so that a test can have a disk that takes its time.
 static std::atomic<bool> g_is_disk_busy = false;
@@ -103,6 +105,21 @@ std::vector<std::string> Names(const LFileSystemNode& folder, const std::string&
     return names;
 }
 
+std::set<std::pair<uint64_t, uint32_t>> g_older_files; // than they are; the number of a deleted one is used again
+
+void MakeOlder(const std::string& folder)
+{
+    std::error_code none;
+    std::vector<std::string> paths = {folder};
+    for (const auto& file : std::filesystem::recursive_directory_iterator(folder, none))
+        paths.push_back(file.path());
+    for (const std::string& path : paths) {
+        struct statx facts = {};
+        if (syscall(SYS_statx, AT_FDCWD, path.c_str(), 0, STATX_INO | STATX_BTIME, &facts) == 0)
+            g_older_files.emplace(facts.stx_ino, facts.stx_btime.tv_nsec);
+    }
+}
+
 // Sits at a window and answers every question alike.
 class Person : public LNobody {
 public:
@@ -139,6 +156,19 @@ public:
 };
 
 } // namespace
+
+// This stands before that of the system: nobody can set when a file was made, or when it was touched last.
+extern "C" int statx(int folder, const char* path, int flags, unsigned mask, struct statx* facts) noexcept
+{
+    constexpr time_t kOlder = 1000;
+    const int result = int(syscall(SYS_statx, folder, path, flags, mask, facts));
+    if (g_older_files.contains({facts->stx_ino, facts->stx_btime.tv_nsec})) {
+        facts->stx_btime.tv_sec -= kOlder;
+        facts->stx_ctime.tv_sec -= kOlder;
+        facts->stx_mtime.tv_sec -= kOlder;
+    }
+    return result;
+}
 
 TEST(Compilation, IsAsItWasWhenAChangeOfItsTypeIsCancelledHalfWay)
 {
@@ -431,6 +461,28 @@ TEST(Compilation, KnowsWhatItsSongsAreCalled)
     for (const LAudioCDTrack& track : compilation->tracks)
         found.push_back(track.name + ": " + track.title + ", " + track.artist + ", " + track.genre);
     EXPECT_THAT(found, ElementsAre("01: Größe, Zoë, Polka", "02: Größe, Zoë, Polka", "03: 03, , "));
+}
+
+TEST(Compilation, TakesCorrectedTagsWhenItsProjectIsOpened)
+{
+    const TemporaryFolder folder;
+    const std::string make = "ffmpeg -y -nostdin -v error -f lavfi -i sine=d=1 -metadata title=";
+    const std::vector<std::string> songs = {folder / "1.mp3", folder / "2.mp3"};
+    for (const std::string& song : songs)
+        OutputOf(make + "Tipo " + song);
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kAudioCd));
+    ASSERT_EQ(AddFiles(script, compilation, {.paths = songs}), LTaskResult::Done);
+    LAudioCDTrack track = compilation->tracks[1];
+    track.SetTexts("Our Song", "We", "");
+    compilation.SetTrack(1, track);
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "x.ovp"));
+    for (const std::string& song : songs)
+        OutputOf(make + "Typo " + song);
+    OpenProject(script, compilation, folder / "x.ovp");
+    EXPECT_EQ(compilation->tracks[0].title, "Typo");
+    EXPECT_EQ(compilation->tracks[1].title, "Our Song") << "somebody has typed it";
 }
 
 TEST(Compilation, IsTheSameAfterItWasSavedAndOpened)
@@ -1148,13 +1200,6 @@ TEST(Compilation, FindsItsFilesWhereTheyHaveMovedWithItsProject)
     EXPECT_THAT(person.read, HasSubstr("These are missing:\n" + moved + "/list\n"));
     EXPECT_EQ(compilation->files.GetRoot()->FindChild("STICK")->SourcePath(), moved);
     EXPECT_THAT(SourcePaths(compilation.Content()), Contains(moved + "/photo.jpg"));
-
-    std::ofstream(moved + "/photo.jpg", std::ios::app) << "of another year";
-    std::ofstream(moved + "/photo\r.jpg", std::ios::app) << "of another year";
-    person.read.clear();
-    ASSERT_EQ(OpenProject(person, compilation, moved + project), LTaskResult::Done);
-    EXPECT_THAT(SourcePaths(compilation.Content()), Contains(stick + "/photo.jpg"));
-    EXPECT_THAT(person.read, HasSubstr("files with the same names as those on the list"));
 }
 
 // Who begins each month with a copy of the last one's folder, and edits one letter after the other, means the copy.
@@ -1182,45 +1227,152 @@ TEST(Compilation, FindsItsFilesInACopyOfItsFolderWhenMostWereEdited)
     EXPECT_THAT(SourcePaths(compilation.Content()), Not(Contains(march + "/photos/1.jpg")));
 }
 
-TEST(Compilation, KeepsItsFilesWhenOnlyItsProjectIsMoved)
+// A disc must not get an older backup of the files, or the next ones with their names.
+TEST(Compilation, KnowsWhichFilesAreMeantWhenItsProjectWasMovedOrCopied)
 {
-    const TemporaryFolder folder;
-    for (const char* name : {"Desktop/letter", "Desktop/list", "Documents/letter"})
-        MakeFile(folder, name);
-    sleep(1); // folders tell seconds
+    struct Case {
+        const char *before, *done; // in a shell, where "home" is the project's folder and "far" another one
+        const char* project;       // then
+        const char *letter, *photo;
+        bool is_unclear = false;
+        TemporaryFolder folder = {};
+    } cases[] = {
+        {"", "mv home/x.ovp far", "far", "home", "home"},
+        {"", "ln -s ../home/x.ovp far", "far", "home", "home"},
+        {"", "cp -r home next; sed -i s/$/edited/ home/letter; ln -s ../next/x.ovp far", "far", "next", "next"},
+        {"", "cp home/x.ovp far", "far", "home", "home"},
+        {"", "mkdir next; cp home/x.ovp next", "next", "home", "home"},
+        {"cp -r home/photos home/letter far", "mv home/x.ovp far", "far", "home", "home"},
+        {"cp -r home/photos home/letter far", "cp home/x.ovp far", "far", "home", "home", true},
+        {"cp -r home/photos far", "cp -r home/photos new; rm -r home/photos; mv new home/photos; mv home/x.ovp far",
+            "far", "home", "home", true},
+        {"cp home/letter far", "sed -i s/$/edited/ home/letter; mv home/x.ovp far", "far", "home", "home"},
+        {"cp -p home/letter far; rm home/letter",
+            "sed -i s/$/longer/ far/letter; touch -d yesterday far/letter; "
+            "mv home/x.ovp far",
+            "far", nullptr, "home"},
+        {"", "sed -i s/$/edited/ home/letter; mv home/letter home/x.ovp far", "far", "far", "home"},
+        {"cp home/letter far; rm home/letter; sed -i s/$/edited/ far/letter", "mv home/x.ovp far", "far", "far", "home",
+            true},
+        {"", "cp -r home next; rm -r next/photos", "next", "next", nullptr},
+        {"mkdir -p next/photos; cp home/photos/1.jpg next/photos",
+            "sed -i s/$/edited/ home/photos/1.jpg; "
+            "cp home/letter home/x.ovp next",
+            "next", "next", "home", true},
+        {"cp -r home next", "rm -r next/photos; mkdir next/photos; echo 2 >next/photos/1.jpg", "next", "next", "next"},
+        {"", "cp -r home next", "next", "next", "next"},
+        {"", "cp -r home next; sed -i s/$/edited/ next/letter next/photos/1.jpg", "next", "next", "next"},
+        {"", "cp -r home next; rm next/photos/1.jpg; echo 2 >next/photos/2.jpg", "next", "next", nullptr},
+        {"", "cp -r home next; rm -r home; sed -i s/$/edited/ next/letter", "next", "next", "next"},
+        {"", "mv home next; cp -r next home; sed -i s/$/edited/ next/letter home/letter", "next", "next", "next"},
+        {"", "mv home/* far; mkdir home/photos; echo 2 | tee home/letter >home/photos/1.jpg", "far", "far", "far"},
+        {"", "mv home/letter home/x.ovp far; echo 2 >home/letter", "far", "far", "home"},
+        {"", "mv home/letter home/x.ovp far; sed -i s/$/edited/ far/letter; echo 2 >home/letter", "far", "far", "home",
+            true},
+        {"cp home/letter far", "sed -i s/$/edited/ home/letter; mv home/note home/x.ovp far", "far", "home", "home",
+            true},
+        {"echo 2 >far/letter", "mv home/note home/x.ovp far", "far", "home", "home"},
+        {"cp home/letter far", "rm home/letter; mv home/x.ovp far", "far", nullptr, "home", true},
+        {"printf CONTENT >far/letter; touch -d 2020-02-02 far/letter", "rm home/letter; cp home/x.ovp far", "far",
+            nullptr, "home"},
+        {"echo 2 >far/letter", "rm home/letter; cp home/x.ovp far", "far", nullptr, "home", true},
+        {"", "cp -r home/* far; rm far/letter", "far", "home", "far", true},
+        {"", "mv home/* far; rm far/photos/1.jpg; mkdir home/photos; echo 2 >home/photos/1.jpg", "far", "far", nullptr},
+        {"", "mv home next; rm -r next/photos; mkdir -p home/photos; echo 2 >home/photos/1.jpg", "next", "next",
+            nullptr},
+    };
     LNobody script;
     Compilation compilation;
-    compilation.Replace(CreateEmptyDisc(kDataDvd));
-    AddFiles(script, compilation, {.paths = {folder / "Desktop/letter", folder / "Desktop/list"}});
-    ASSERT_TRUE(SaveProject(script, compilation, folder / "Desktop/x.ovp"));
-    std::filesystem::rename(folder / "Desktop/x.ovp", folder / "Documents/x.ovp");
-    OpenProject(script, compilation, folder / "Documents/x.ovp");
-    EXPECT_THAT(SourcePaths(compilation.Content()), Contains(folder / "Desktop/list"));
+    for (const Case& c : cases)
+        for (const char* name : {"home/letter", "home/note", "home/photos/1.jpg", "far/list"})
+            MakeFile(c.folder, name);
+    sleep(1); // folders tell seconds
+    for (const Case& c : cases) {
+        compilation.Replace(CreateEmptyDisc(kDataDvd));
+        AddFiles(script, compilation,
+            {.paths = {c.folder / "home/letter", c.folder / "home/note", c.folder / "home/photos"}});
+        ASSERT_TRUE(SaveProject(script, compilation, c.folder / "home/x.ovp"));
+        OutputOf("cd " + c.folder.Path() + "; " + c.before);
+        for (const char* copy : {"far", "next"})
+            MakeOlder(c.folder / copy); // what is copied later isn't copied together
+    }
+    for (const Case& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.before << "; " << c.done);
+        OutputOf("cd " + c.folder.Path() + "; " + c.done);
+        const std::string project = c.folder / c.project + "/x.ovp";
+        const bool are_beside_it = c.is_unclear && c.letter && std::string_view(c.letter) == "far";
+        Person person(are_beside_it ? 0 : 1);
+        OpenProject(person, compilation, project);
+        std::vector<std::string> meant;
+        if (c.letter)
+            meant.push_back(c.folder / c.letter + "/letter");
+        if (c.photo)
+            meant.push_back(c.folder / c.photo + "/photos/1.jpg");
+        std::vector<std::string> found = SourcePaths(compilation.Content());
+        std::erase_if(found, [](const std::string& path) { return path.ends_with("/note"); });
+        EXPECT_THAT(found, UnorderedElementsAreArray(meant));
+        EXPECT_EQ(person.read.find("Do you mean") != person.read.npos, c.is_unclear) << person.read;
+        OpenProject(script, compilation, project);
+        EXPECT_EQ(script.missing.empty(), !c.is_unclear && c.letter && c.photo);
+        script.missing.clear();
+    }
 }
 
-TEST(Compilation, TakesNoStrangersOfTheSameNamesBesideIt)
+// Someone has picked the best photos, and gives the folder new numbers. Those of a webcam, which get them each night,
+// are all listed.
+TEST(Compilation, TakesNoOtherFileForOneThatWasRenamed)
+{
+    for (const bool are_all_listed : {false, true}) {
+        SCOPED_TRACE(are_all_listed);
+        const TemporaryFolder folder;
+        std::vector<std::string> files;
+        for (const char* name : {"1.jpg", "2.jpg"}) {
+            files.push_back(folder / name);
+            std::ofstream(files.back()) << "taken as " << name;
+        }
+        if (!are_all_listed)
+            files.pop_back();
+        std::ofstream(folder / "0.jpg") << "not chosen";
+        sleep(1); // the list tells seconds
+        LNobody script;
+        Compilation compilation;
+        compilation.Replace(CreateEmptyDisc(kDataDvd));
+        ASSERT_EQ(AddFiles(script, compilation, {.paths = files}), LTaskResult::Done);
+        ASSERT_TRUE(SaveProject(script, compilation, folder / "x.ovp"));
+        std::filesystem::rename(folder / "1.jpg", folder / "2.jpg"); // the oldest goes
+        if (are_all_listed)
+            std::ofstream(folder / "1.jpg") << "the next one";
+        else
+            std::filesystem::rename(folder / "0.jpg", folder / "1.jpg");
+
+        BurnOrder order{.settings = {}, .image_path = folder / "disc.iso"};
+        const BurnErrorCode result = Burn(script, compilation, order);
+        EXPECT_EQ(result.code, are_all_listed ? kFileUnreadable : kNoErrors) << result.message;
+        if (!are_all_listed)
+            EXPECT_EQ(OutputOf("7z e -so " + (folder / "disc.iso") + " 1.jpg"), "taken as 1.jpg");
+        OpenProject(script, compilation, folder / "x.ovp");
+        EXPECT_EQ(script.missing.empty(), are_all_listed);
+    }
+}
+
+TEST(Compilation, TakesThePhotosOfItsFolderThoughTheyGetNewNumbers)
 {
     const TemporaryFolder folder;
-    for (const char* name : {"Desktop/Untitled 1.odt", "Desktop/Untitled 2.odt", "Documents/x"})
-        MakeFile(folder, name);
-    LNobody script;
+    std::filesystem::create_directory(folder / "trip");
+    for (const char* name : {"1.jpg", "2.jpg", "3.jpg", "4.jpg"}) {
+        std::ofstream(folder / "trip/" + name) << "taken as " << name;
+        OutputOf("touch -d '" + std::string(1, name[0]) + " days ago' " + (folder / "trip/") + name);
+    }
+    sleep(1); // the list tells seconds
+    Person person(0);
     Compilation compilation;
     compilation.Replace(CreateEmptyDisc(kDataDvd));
-    AddFiles(script, compilation, {.paths = {folder / "Desktop/Untitled 1.odt", folder / "Desktop/Untitled 2.odt"}});
-    ASSERT_TRUE(SaveProject(script, compilation, folder / "Desktop/x.ovp"));
-    OutputOf("sed -i 's/ listed=\"[0-9]*/ listed=\"7/' " + (folder / "Desktop/x.ovp")); // long ago
-    for (const char* name : {"Documents/Untitled 1.odt", "Documents/Untitled 2.odt"})
-        std::ofstream(folder / name) << "a recipe, which is longer";
-    std::filesystem::copy(folder / "Desktop/x.ovp", folder / "Documents/x.ovp");
-    for (const bool is_copied : {true, false}) {
-        SCOPED_TRACE(is_copied);
-        if (!is_copied)
-            std::filesystem::remove(folder / "Desktop/x.ovp");
-        script.missing.clear();
-        OpenProject(script, compilation, folder / "Documents/x.ovp");
-        EXPECT_THAT(SourcePaths(compilation.Content()), Contains(folder / "Desktop/Untitled 1.odt"));
-        EXPECT_EQ(script.missing.empty(), !is_copied) << "who copies it may mean those beside it";
-    }
+    ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "trip"}}), LTaskResult::Done);
+    OutputOf("cd " + (folder / "trip") + "; rm 1.jpg; for i in 2 3 4; do mv $i.jpg $((i-1)).jpg; done");
+    BurnOrder order{.settings = {}, .image_path = folder / "disc.iso"};
+    order.choose = [](BurnOrder&, uint64_t) { return true; };
+    EXPECT_EQ(Burn(person, compilation, order).code, kNoErrors) << person.read; // without the first
+    EXPECT_EQ(OutputOf("7z e -so " + (folder / "disc.iso") + " trip"), "taken as 2.jpgtaken as 3.jpgtaken as 4.jpg");
 }
 
 // Else each backup would be one of the old copies from then on.
@@ -1587,10 +1739,6 @@ TEST(Compilation, TellsWhenItMayHaveTakenOtherFilesOfTheSameNamesWhereItsProject
     EXPECT_THAT(
         Names(*compilation->files.GetRoot()), ElementsAre("1.jpg", "letters", "letters/1.jpg", "letters/2.jpg"));
     EXPECT_THAT(person.read, HasSubstr("have changed:\n" + year + "\n"));
-
-    std::filesystem::create_directory(old_year); // where it may only be hidden
-    OpenProject(script, compilation, year + "/x.ovp");
-    EXPECT_THAT(Names(*compilation->files.GetRoot()), ElementsAre("letters", "letters/1.jpg", "letters/2.jpg"));
 }
 
 // A stranger's project may name anything.

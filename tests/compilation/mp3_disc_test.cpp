@@ -111,9 +111,7 @@ TEST_F(Mp3Disc, KeepsTheTextsOfItsSongsInItsProject)
 {
     Add(kAudioCd);
     LAudioCDTrack song = compilation->tracks[0];
-    song.title = "Told by the person";
-    song.artist = "An artist";
-    song.genre = "Polka";
+    song.SetTexts("Told by the person", "An artist", "Polka");
     compilation.SetTrack(0, song);
     ASSERT_TRUE(SaveProject(script, compilation, folder / "disc.ovp"));
     ASSERT_EQ(OpenProject(script, compilation, folder / "disc.ovp"), LTaskResult::Done);
