@@ -144,6 +144,7 @@ struct CommandLineRun::CommandLine {
     bool names_project = false; // among the files, without an option
     std::optional<DiskType> type = {}; // named with -type
     bool names_drive = false;
+    bool is_drive_for_line; // a person has chosen another, and would erase the disc that waits for the next script
     bool erase = false, burn = false, write_image = false, create_image = false, copy = false;
     bool exit = false;
     bool is_refused = false;          // all of it
@@ -167,13 +168,17 @@ int CommandLineRun::Run(const std::vector<std::string>& given, std::string& resu
         .person = AsksNothing(all) ? &m_nobody : person,
         .has_persons_work = person->IsThere() && m_compilation.HasPersonsWork(),
         .files = {},
+        .is_drive_for_line = AsksNothing(all) && HasChosenDrive(),
         .outcome = {}};
+    const LDriveChoice burner = m_burn_settings;
     TakeArguments(line);
     FillCompilation(line);
     m_person = line.person;
     CheckAndRunJobs(line);
     if (!line.person->IsThere() && !line.has_persons_work)
         m_compilation.LeaveToScripts();
+    if (line.names_drive && line.is_drive_for_line)
+        static_cast<LDriveChoice&>(m_burn_settings) = burner;
     m_image_target.clear();
     m_copies = 1;
     SetNormalizeLevelOfLine({});
@@ -238,7 +243,8 @@ bool CommandLineRun::TakeDiscOption(CommandLine& line, const std::string& option
                 m_nobody.missing.push_back("-drive: all jobs of a run use the same drive. Use a run for each.");
             line.names_drive = true;
             m_burn_settings.ChooseDrive(drive);
-            m_burn_settings.Save();
+            if (!line.is_drive_for_line)
+                m_burn_settings.Save();
         } else if (const std::string reason = FindReasonAgainstName("-drive", name, drive); !reason.empty()) {
             m_nobody.missing.push_back(reason);
         } else {

@@ -176,10 +176,7 @@ BurnErrorCode CommandLineRun::CopyDisc()
     order.in_use = DiscSources(m_compilation, m_burn_settings).Paths();
     const BurnErrorCode result = ::CopyDisc(m_at_work, order,
         [this](const std::string& folder, uint64_t bytes) { return !m_person->IsThere() || HasRoom(folder, bytes); });
-    const bool is_at_other = order.settings.CDDrive != source.CDDrive;
     static_cast<LDriveChoice&>(order.settings) = source; // where the next disc to copy will lie, too
-    if (is_at_other && m_person->IsThere())
-        order.settings.Save();
     EndBurning(order);
     m_image_target.clear();
     ShowResult(order,

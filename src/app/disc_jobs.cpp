@@ -113,7 +113,6 @@ bool MainDialog::AskWhetherImageFits(uint64_t bytes)
     return false;
 }
 
-// The drive that a tool reads from. It stays the chosen one.
 bool MainDialog::ChooseDrive(const char* title)
 {
     if (m_person->IsThere() && !SelectBurnerDialog::DoModal(ContentView(), m_burn_settings, title)) // a script names it
@@ -121,6 +120,29 @@ bool MainDialog::ChooseDrive(const char* title)
     OnDriveChanged();
     StartCapacityThread();
     return true;
+}
+
+// The drive that is read may hold the only copy of something: the next disc is written where the last one was. But the
+// next one to read lies where this one did.
+BurnErrorCode MainDialog::ReadFromChosenDrive(const char* title, const std::function<BurnErrorCode()>& read)
+{
+    if (!m_person->IsThere()) // a script names it
+        return ChooseDrive(title) ? read() : kCanceled;
+    const LDriveForOneJob drive_for_one_job;
+    LDriveChoice& chosen = m_burn_settings;
+    const LDriveChoice burner = chosen;
+    chosen = m_last_source.value_or(burner);
+    chosen.FindChosenDrive();
+    BurnErrorCode result = kCanceled;
+    if (ChooseDrive(title)) {
+        m_last_source = chosen;
+        result = read();
+    }
+    chosen = burner;
+    chosen.FindChosenDrive();
+    OnDriveChanged();
+    StartCapacityThread();
+    return result;
 }
 
 void MainDialog::OpenOrCloseDrive(bool close)
@@ -168,24 +190,24 @@ BurnErrorCode MainDialog::WriteIsoToDisc(const std::string& given_path)
 
 BurnErrorCode MainDialog::CreateIsoFromDisc(const std::string& path)
 {
-    if (!ChooseDrive("Select the Drive to Read From") || !AskToOverwrite(path))
-        return kCanceled;
-    return CommandLineRun::CreateIsoFromDisc(path);
+    return ReadFromChosenDrive("Select the Drive to Read From",
+        [&] { return AskToOverwrite(path) ? CommandLineRun::CreateIsoFromDisc(path) : kCanceled; });
 }
 
 BurnErrorCode MainDialog::CopyDisc()
 {
     m_songs.Stop();
-    return ChooseDrive("Select the Drive to Copy From") ? CommandLineRun::CopyDisc() : kCanceled;
+    return ReadFromChosenDrive("Select the Drive to Copy From", [this] { return CommandLineRun::CopyDisc(); });
 }
 
 void MainDialog::SaveBootSectors()
 {
-    if (!ChooseDrive())
-        return;
-    BurnOrder order = BeginBurning(kDiscImage, {});
-    const BurnErrorCode result = ::SaveBootSectors(m_at_work, order,
-        [this](std::string& path, uint64_t bytes) { return AskImageFilePath("Boot Sector File", path, bytes); });
-    EndBurning(order);
-    ShowResult(order, "The image file has been successfully created.", result, m_compilation->disk_type);
+    ReadFromChosenDrive(nullptr, [this] {
+        BurnOrder order = BeginBurning(kDiscImage, {});
+        const BurnErrorCode result = ::SaveBootSectors(m_at_work, order,
+            [this](std::string& path, uint64_t bytes) { return AskImageFilePath("Boot Sector File", path, bytes); });
+        EndBurning(order);
+        ShowResult(order, "The image file has been successfully created.", result, m_compilation->disk_type);
+        return result;
+    });
 }

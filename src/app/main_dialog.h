@@ -255,6 +255,7 @@ private:
     MediaType MediaInOpenTray(uint64_t image_bytes) const;
     bool AskWhetherImageFits(uint64_t bytes);
     bool ChooseDrive(const char* title = nullptr);
+    BurnErrorCode ReadFromChosenDrive(const char* title, const std::function<BurnErrorCode()>& read);
     void OpenOrCloseDrive(bool close);
     BurnErrorCode Burn() override;
     BurnErrorCode WriteIsoToDisc(const std::string& path = {}) override; // an empty path asks
@@ -317,7 +318,8 @@ private:
     bool m_on_tool_page = false;               // a tab without a compilation
     bool m_changing_type = false;
     LPersonAtWindow m_at_window{*this};
-    platform::Token m_stay_logged_in;        // while there is something to save
-    bool m_no_invalid_media_message = false; // "Do not tell me this again"
-    bool m_has_missing_files = false;        // among those that were added last
+    platform::Token m_stay_logged_in;          // while there is something to save
+    bool m_no_invalid_media_message = false;   // "Do not tell me this again"
+    std::optional<LDriveChoice> m_last_source; // that a disc was read from
+    bool m_has_missing_files = false;          // among those that were added last
 };

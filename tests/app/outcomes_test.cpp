@@ -840,6 +840,16 @@ TEST_F(TwoDrives, AreToldApartAlsoUnderOtherNumbers)
     EXPECT_EQ(Checksums(), before);
 }
 
+// Else the next script that names none would erase what this one has written.
+TEST_F(TwoDrives, StayChosenAsTheyWereWhenAScriptNamesTheOther)
+{
+    Run("-drive /dev/sr1");
+    EXPECT_EQ(Run(DRIVE "-type datadvd -file photos -erase -burn").status, 0);
+    EXPECT_EQ(Run("-erase").status, 0);
+    EXPECT_TRUE(ImageHolds(m_burner.Data(), "photos"));
+    EXPECT_FALSE(ImageHolds(m_other.Data(), "old"));
+}
+
 TEST_F(TwoDrives, OfWhichNoneWasChosenAreNotGuessedBetween)
 {
     const auto before = Checksums();

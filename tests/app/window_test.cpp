@@ -306,6 +306,35 @@ TEST_F(ApplicationWindow, StaysAtItsDriveAfterACopyToAnother)
     EXPECT_THAT(other.DiscText(), testing::Not(testing::HasSubstr("track"))) << "its number is another one's by now";
 }
 
+// The other drive may hold the only copy of something.
+TEST_F(ApplicationWindow, StaysAtItsDriveWhenTheOtherIsReadOrNamedByAScript)
+{
+    constexpr const char* kFull = "type dvd-rw\ntrack 1 0 100 data\ncomplete";
+    SimulatedBurner burner, other(&burner);
+    other.Insert(kFull);
+    Start("-type datadvd", kSimulatedBurner);
+    In(kMainWindow);
+    Do(ORVELLE_PROGRAM " -drive /dev/sr0");
+    const auto expect_same_drive = [&](const char* after) {
+        burner.Insert(kFull);
+        Do(ORVELLE_PROGRAM " -erase -hide");
+        EXPECT_THAT(burner.DiscText(), testing::Not(testing::HasSubstr("track"))) << after;
+        EXPECT_THAT(other.DiscText(), testing::HasSubstr("track")) << after;
+    };
+    Do(ORVELLE_PROGRAM " -drive /dev/sr1 -hide");
+    expect_same_drive("-drive");
+    Do(ORVELLE_PROGRAM " -isocreate " + (folder / "saved.iso"));
+    In("Select the Drive to Read From");
+    Click(200, 24); // the drives
+    Type("ORVELLE SECOND BURNER");
+    Press("Return");
+    In(kMessage); // done
+    Press("Return");
+    In(kMainWindow);
+    expect_same_drive("-isocreate");
+    Quit();
+}
+
 // A burner may wait for hours for a person, and the person for nothing.
 TEST_F(ApplicationWindow, KeepsTheComputerAwakeWhileItWorksAndNotWhileItAsks)
 {
@@ -744,9 +773,9 @@ TEST_F(ApplicationWindow, OpensWithoutTheLibrariesOfPhotosSoundsAndServers)
 
 TEST_F(ApplicationWindow, TakesTheFilesOfAFurtherStart)
 {
-    Start("-type datadvd", "ulimit -Sn 4321; ");
+    Start("-type datadvd", "ulimit -Sn 9876; ");
     In(kMainWindow);
-    Do("grep 'open files *4321' /proc/$(xdotool getactivewindow getwindowpid)/limits"); // more than it asks for
+    Do("grep 'open files *9876' /proc/$(xdotool getactivewindow getwindowpid)/limits"); // more than it asks for
     for (const char* key : {"ctrl+w", "ctrl+h"}) {
         Press(key);
         WaitUntil("! xdotool getactivewindow 2>/dev/null");

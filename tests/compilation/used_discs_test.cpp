@@ -6,6 +6,7 @@
 #include "compilation/disc_types.h"
 #include "compilation/project.h"
 #include "discrec/writejobs/disc_tools.h"
+#include "discrec/writejobs/recorder_lock.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/command.h"
 #include "support/fake_program.h"
@@ -13,9 +14,12 @@
 #include "support/viewer.h"
 
 #include <algorithm>
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 using testing::Contains;
 using testing::ElementsAre;
@@ -507,4 +511,63 @@ TEST_F(UsedDiscs, AnotherOneThanBeforeIsErasedOnlyWhenThePersonSaysSo)
             EXPECT_THAT(person.questions, Contains("Another Disc"));
             EXPECT_EQ(chosen, answer == kErase ? 1 : 2);
         }
+}
+
+// A script at night may begin while the person's disc is written, and get the drive before its tray has opened.
+TEST_F(UsedDiscs, ADiscThatSomebodyElseHasInUseIsNotErased)
+{
+    const pid_t other = fork();
+    if (other == 0) {
+        const RecorderLock lock("/dev/sr0");
+        pause();
+    }
+    while (!RecorderLock::IsHeldByOther("/dev/sr0"))
+        usleep(1000);
+    for (const Way& way : m_ways) {
+        SCOPED_TRACE(way.task);
+        Insert("holiday");
+        LNobody script;
+        BurnOrder order = m_order;
+        order.choose = {};
+        EXPECT_EQ(way.write(script, order).code, kDiscNotEmpty);
+        EXPECT_EQ(EraseDisc(script, order, true).code, kDiscNotEmpty);
+        EXPECT_EQ(Content(), "holiday");
+    }
+    kill(other, SIGKILL);
+    waitpid(other, nullptr, 0);
+    Insert("holiday");
+    LNobody script;
+    EXPECT_EQ(m_ways[0].write(script, m_order).code, kNoErrors);
+}
+
+TEST_F(UsedDiscs, AreInUseForOtherStartsOfTheProgramWhileTheyAreWrittenOrRead)
+{
+    constexpr const char* kFull = "type dvd+r\ntrack 1 0 100 data\ncomplete";
+    std::vector<Way> ways = m_ways;
+    ways.push_back({"Create ISO Image", [this](LPerson& person, BurnOrder& order) {
+                        m_burner.Insert(kFull);
+                        return CreateIsoFromDisc(person, order, m_folder / "saved.iso", {});
+                    }});
+    ways.push_back({"Copy Disc", [this](LPerson& person, BurnOrder& order) {
+                        m_burner.Insert(kFull);
+                        order.image_path = m_folder / "copied.iso";
+                        return CopyDisc(person, order, {});
+                    }});
+    for (const Way& way : ways) {
+        SCOPED_TRACE(way.task);
+        m_burner.Insert("type dvd+r");
+        const pid_t other = fork();
+        if (other == 0) {
+            while (!RecorderLock::IsHeldByOther("/dev/sr0"))
+                usleep(1000);
+            _exit(0);
+        }
+        LNobody script;
+        BurnOrder order = m_order;
+        EXPECT_EQ(way.write(script, order).code, kNoErrors);
+        kill(other, SIGKILL);
+        int status = 0;
+        waitpid(other, &status, 0);
+        EXPECT_EQ(status, 0) << "it has seen nothing";
+    }
 }

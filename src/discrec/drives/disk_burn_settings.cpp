@@ -134,9 +134,21 @@ void LDiskBurnSettings::Load()
     FindChosenDrive();
 }
 
+static int g_drives_for_one_job = 0;
+
+LDriveForOneJob::LDriveForOneJob()
+{
+    g_drives_for_one_job++;
+}
+
+LDriveForOneJob::~LDriveForOneJob()
+{
+    g_drives_for_one_job--;
+}
+
 void LDiskBurnSettings::Save() const
 {
-    Texts texts = DriveTexts(*this);
+    Texts texts = g_drives_for_one_job > 0 ? Texts() : DriveTexts(*this);
     ForEachField(*this, [&texts](const char* key, const auto& value) {
         if constexpr (requires { value.empty(); })
             texts[key] = value;

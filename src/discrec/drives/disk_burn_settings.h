@@ -64,6 +64,16 @@ struct LDiskBurnSettings : LOneDiscChoices, LStoredChoices, LDriveChoice {
     void BeginNextDisc() { static_cast<LOneDiscChoices&>(*this) = {}; }
 };
 
+// While it lives, no drive is stored: one that is chosen then, to be copied for example, isn't to become the burner of
+// other starts of the program.
+class LDriveForOneJob {
+public:
+    LDriveForOneJob();
+    ~LDriveForOneJob();
+    LDriveForOneJob(const LDriveForOneJob&) = delete;
+    LDriveForOneJob& operator=(const LDriveForOneJob&) = delete;
+};
+
 // So that more can be added. Players need closed discs.
 inline bool CanStayOpen(DiskType disk_type)
 {

@@ -2,6 +2,7 @@
 
 #include "discrec/drives/drive_list.h"
 #include "discrec/drives/drive_question.h"
+#include "discrec/writejobs/recorder_lock.h"
 
 // Since the person has begun, somebody may have used the drive for another disc.
 static bool AskToEraseOther(LPerson& person)
@@ -68,6 +69,7 @@ bool BurnOrder::IsForImage() const
 bool LookAtDisc(LPerson& person, BurnOrder& order)
 {
     ThreadGetCapacity look;
+    const bool was_in_use = RecorderLock::IsHeldByOther(GetDriveDevice(order.settings.CDDrive));
     const LTaskResult result = person.Watch({.title = "Getting Disc details", .run = [&](LTaskProgress& progress) {
                                                  LoadDisc(progress, order.settings);
                                                  look.Ask(order.settings.CDDrive, {});
@@ -75,7 +77,7 @@ bool LookAtDisc(LPerson& person, BurnOrder& order)
                                              }});
     if (result == LTaskResult::Done) {
         order.disc = look.Result();
-        order.expected = order.disc.identity;
+        order.expected = was_in_use ? DiscIdentity() : order.disc.identity;
         if (order.show_disc)
             order.show_disc(order);
     }

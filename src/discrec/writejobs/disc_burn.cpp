@@ -5,6 +5,7 @@
 #include "discrec/drives/media_types.h"
 #include "discrec/writejobs/disc_music.h"
 #include "discrec/writejobs/erase_job.h"
+#include "discrec/writejobs/recorder_lock.h"
 #include "foundation/system/unattended.h"
 #include "platform/base/system_facts.h"
 #include "platform/optical/disc_reader.h"
@@ -161,6 +162,9 @@ LTaskResult DiscBurn::PrepareDisc(int64_t block_count, std::string source_on_dis
 LTaskResult DiscBurn::WriteBlocks(int64_t block_count, std::string source_on_disc)
 {
     m_any_job.unexpected.reset();
+    const RecorderLock lock(m_device);
+    if (!lock.IsOurs())
+        return Fail(kDiscNotEmpty, kInUseByOther);
     LTaskResult result = PrepareDisc(block_count, std::move(source_on_disc));
     if (m_any_job.unexpected)
         return result; // the person may want it all the same

@@ -8,6 +8,7 @@
 #include "discrec/writejobs/disc_track_info.h"
 #include "discrec/writejobs/erase_job.h"
 #include "discrec/writejobs/image_check.h"
+#include "discrec/writejobs/recorder_lock.h"
 #include "discrec/writejobs/save_image_job.h"
 #include "foundation/files/file.h"
 #include "foundation/files/folders.h"
@@ -183,6 +184,7 @@ BurnErrorCode WriteImage(LPerson& person, BurnOrder& order, const std::string& p
 
 BurnErrorCode CreateIsoFromDisc(LPerson& person, BurnOrder& order, std::string path, const ChooseImagePath& choose)
 {
+    const RecorderLock lock(GetDriveDevice(order.settings.CDDrive));
     DiscTrackInfo info{.drive = order.settings.CDDrive};
     const BurnErrorCode fitness =
         ExamineSource(person, order, info, "The source disc is blank so an ISO image cannot be created",
@@ -284,6 +286,9 @@ BurnErrorCode EraseDisc(LPerson& person, BurnOrder& order, bool leave_in_drive)
     for (std::optional<DiscIdentity> agreed; person.IsThere() || !agreed;) {
         order.settings.FindChosenDrive(); // it may have got another number
         device = GetDriveDevice(order.settings.CDDrive);
+        if (RecorderLock::IsHeldByOther(device))
+            return Refuse(person, order, kDiscNotEmpty,
+                "The disc is not erased: another start of the program is just writing or copying it.", kInUseByOther);
         DiscIdentity disc;
         const BurnErrorCode reason = ExamineDiscToErase(person, order, device, disc);
         if (reason != kNoErrors)
@@ -307,6 +312,7 @@ BurnErrorCode EraseDisc(LPerson& person, BurnOrder& order, bool leave_in_drive)
         agreed = disc;
     }
 
+    const RecorderLock lock(device);
     EraseJob job{.device = device, .drive = order.settings, .everything = order.settings.FullErase};
     const auto erase = [&](LTaskProgress& progress) {
         const LTaskResult erased = EraseDiscDR(progress, job);
@@ -321,6 +327,7 @@ BurnErrorCode EraseDisc(LPerson& person, BurnOrder& order, bool leave_in_drive)
 BurnErrorCode CopyDisc(
     LPerson& person, BurnOrder& order, const std::function<bool(const std::string& folder, uint64_t bytes)>& has_room)
 {
+    const RecorderLock lock(GetDriveDevice(order.settings.CDDrive));
     if (const int target = FindDriveByName(person, order.image_path); target >= 0) {
         order.copy_target.emplace().ChooseDrive(target); // which may be unplugged while the source is read
         order.image_path.clear();
