@@ -160,7 +160,12 @@ bool LBrowseForSaveFile(View* parent, std::string& path, std::string_view title,
             *filter_index = panel.type;
         if (chosen.empty())
             return false;
-        verdict = JudgeExtension(parent, chosen.front(), extension, panel.types);
+        verdict = panel.mayReplace ? JudgeExtension(parent, chosen.front(), extension, panel.types)
+                                   : Ask(parent,
+                                         LFormat("%s already exists. Would you like to repeat the selection, or to "
+                                                 "replace it?",
+                                             LGetFileNameFromPath(chosen.front())),
+                                         title, "Replace");
         if (verdict == Verdict::Accept) {
             path = chosen.front();
             folder = LGetFolderFromPath(path);

@@ -299,6 +299,22 @@ TEST_F(FilePanels, TakeOnlyWhatIsTypedWhenTheKeyboardIsLost)
     In("Save It", "", "ctrl+a; xdotool type --delay 5 'Holiday 24.12'; xdotool key Return"); // the whole name
     EXPECT_TRUE(LBrowseForSaveFile(window.ContentView(), path, "Save It", folder, "ISO Image (*.iso)", "iso"));
     EXPECT_EQ(LGetFileNameFromPath(path), "Holiday 24.12.iso");
+
+    path = "next.iso";
+    In("Save It", "",
+        "Shift_L; xdotool type --delay 5 '" + files.Path() +
+            "/folder/'; xdotool key Return; xdotool type --delay 5 there; xdotool key Return");
+    EXPECT_TRUE(LBrowseForSaveFile(window.ContentView(), path, "Save It", folder, "ISO Image (*.iso)", "iso"));
+    EXPECT_EQ(path, files / "folder/there.iso");
+
+    folder = files / "folder";
+    path = files / "folder/Holiday 24.12.iso";
+    std::ofstream(path) << "of yesterday";
+    path = "next.iso";
+    In("Save It", "",
+        "ctrl+a; xdotool type --delay 5 'Holiday 24.12'; xdotool key Return; (xdotool sleep 1 key Escape) >/dev/null "
+        "2>&1 &");
+    EXPECT_FALSE(LBrowseForSaveFile(window.ContentView(), path, "Save It", folder, "ISO Image (*.iso)", "iso"));
 }
 
 TEST_F(FilePanels, TakeNoFolderWhoseNameIsTheBeginningOfWhatIsTyped)

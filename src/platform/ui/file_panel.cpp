@@ -1,6 +1,7 @@
 #include "platform/ui/file_panel.h"
 
 #include "platform/base/folders.h"
+#include "platform/base/volumes.h"
 #include "platform/ui/application_qt.h"
 #include "platform/ui/window_qt.h"
 
@@ -9,6 +10,7 @@
 #include <QApplication>
 #include <QCompleter>
 #include <QDialogButtonBox>
+#include <QDir>
 #include <QFileDialog>
 #include <QFileIconProvider>
 #include <QFileSystemModel>
@@ -41,6 +43,13 @@ QString toQt(const std::string& text)
     return QString::fromStdString(text);
 }
 
+// That of GTK, which the other desktops have, takes the only file or folder in a folder that is typed, and makes a new
+// folder of a name with a slip.
+bool hasReliablePanel()
+{
+    return qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains("KDE");
+}
+
 // Qt's own panel enters a folder where it should choose it. In this one a double click enters, the button chooses. Qt
 // also takes chosen files by what their names look like in its field, and cuts them at each quote.
 class SeveralFilesDialog : public QFileDialog {
@@ -48,7 +57,7 @@ public:
     SeveralFilesDialog(QWidget* parent, const QString& folder, bool takesFolders)
         : QFileDialog(parent, {}, folder), m_takesFolders(takesFolders)
     {
-        if (takesFolders)
+        if (takesFolders || !hasReliablePanel())
             setOption(DontUseNativeDialog);
         if (!findChild<QTreeView*>("treeView"))
             return; // it is the desktop's
@@ -79,7 +88,7 @@ public:
 
     void accept() override
     {
-        if (m_takesFolders && goOn())
+        if (goOn())
             return;
         if (!m_selected.isEmpty())
             look(); // a folder may have got another name here
@@ -91,6 +100,8 @@ private:
     bool goOn()
     {
         const auto* const field = findChild<QLineEdit*>("fileNameEdit");
+        if (!field)
+            return false; // it is the desktop's
         QString typed = field->text();
         const QString last = typed.section('/', -1);
         const bool leads_on = last.isEmpty() || last == "." || last == ".." || typed == "~";
@@ -187,6 +198,19 @@ public:
     }
 };
 
+// Sticks, discs, and what GNOME and others show of phones and shares.
+std::vector<std::string> connectedFolders()
+{
+    std::vector<std::string> folders;
+    for (const Volume& volume : volumes())
+        if (volume.isOptical() || volume.path.starts_with("/media/") || volume.path.starts_with("/run/media/"))
+            folders.push_back(volume.path);
+    const QDir shares(qEnvironmentVariable("XDG_RUNTIME_DIR") + "/gvfs");
+    for (const QFileInfo& share : shares.entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot))
+        folders.push_back(share.filePath().toStdString());
+    return folders;
+}
+
 // Where the desktop has no panel of its own, Qt's stands in, which begins small and bare. Places that the user has
 // added stay.
 void furnish(QFileDialog& dialog)
@@ -218,8 +242,11 @@ void furnish(QFileDialog& dialog)
             folders.push_back(userFolder(kind));
         for (const std::string& folder : foldersAtHand(folders))
             places.append(QUrl::fromLocalFile(toQt(folder)));
-        dialog.setSidebarUrls(places);
     }
+    for (const std::string& folder : foldersAtHand(connectedFolders()))
+        if (const QUrl place = QUrl::fromLocalFile(toQt(folder)); !places.contains(place))
+            places.append(place);
+    dialog.setSidebarUrls(places);
     auto* const sidebar = dialog.findChild<QListView*>("sidebar");
     sidebar->setMinimumWidth(sidebar->sizeHintForColumn(0) + 4 * letter);
 }
@@ -336,6 +363,8 @@ void prepare(QFileDialog& dialog, const FilePanel& panel)
 {
     constexpr QFileDialog::FileMode kModes[] = {QFileDialog::ExistingFile, QFileDialog::ExistingFiles,
         QFileDialog::ExistingFiles, QFileDialog::Directory, QFileDialog::AnyFile};
+    if (!hasReliablePanel())
+        dialog.setOption(QFileDialog::DontUseNativeDialog);
     dialog.setWindowTitle(toQt(panel.title));
     dialog.setFileMode(kModes[int(panel.kind)]);
     dialog.setAcceptMode(panel.kind == FilePanel::Kind::Save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
@@ -365,7 +394,9 @@ void keepExtension(const QFileDialog& dialog, const std::string& name)
         return;
     field->setSelection(0, field->text().size() - extension.size());
     QObject::connect(field, &QLineEdit::textEdited, field, [field, extension](const QString& text) {
-        if (text.endsWith(extension + extension) && field->cursorPosition() == text.size() - extension.size())
+        const bool is_of_folder = text.endsWith("/" + extension); // in which the person wants to look first
+        if ((text.endsWith(extension + extension) || is_of_folder) &&
+            field->cursorPosition() == text.size() - extension.size())
             field->setText(text.chopped(extension.size()));
     });
 }
@@ -381,15 +412,21 @@ bool hasExtension(const std::string& path)
 }
 
 // Whoever replaces the whole name needs not type the extension. GTK's panel leaves it to the user, but doesn't see that
-// it is typed. Nobody was asked about replacing another file than the one that was named.
-std::string withOneExtension(const std::string& path, const std::string& proposed)
+// it is typed.
+std::string withOneExtension(const std::string& path, const std::string& proposed, const std::vector<FileType>& types)
 {
+    size_t count = 0;
+    bool is_of_type = false; // an image may have several extensions, and "St.Anton" none
+    for (const FileType& type : types)
+        for (const std::string& pattern : type.patterns) {
+            count++;
+            is_of_type |= QDir::match(withCapitals(pattern), QFileInfo(toQt(path)).fileName());
+        }
     const std::string extension = "." + QFileInfo(toQt(proposed)).suffix().toStdString();
     const std::string shorter = path.substr(0, path.size() - std::min(path.size(), extension.size()));
-    const bool is_missing = extension.size() > 1 && !hasExtension(path);
+    const bool is_missing = extension.size() > 1 && !(count > 1 ? is_of_type : hasExtension(path));
     const bool is_doubled = extension.size() > 1 && path.ends_with(extension + extension);
-    const std::string better = is_missing ? path + extension : is_doubled ? shorter : path;
-    return QFileInfo::exists(toQt(better)) ? path : better;
+    return is_missing ? path + extension : is_doubled ? shorter : path;
 }
 
 // Qt names it with or without its patterns.
@@ -450,8 +487,10 @@ std::vector<std::string> FilePanel::run(Window* parent)
     if (is_confirmed)
         for (const QString& path : several ? several->chosen() : dialog->selectedFiles())
             paths.push_back(path.toStdString());
-    if (kind == Kind::Save && !paths.empty())
-        paths[0] = withOneExtension(paths[0], name);
+    if (kind == Kind::Save && !paths.empty()) {
+        const std::string typed = std::exchange(paths[0], withOneExtension(paths[0], name, types));
+        mayReplace = paths[0] == typed || !QFileInfo::exists(toQt(paths[0]));
+    }
     dialog->setDirectory(QString()); // or the next one looks into this one's folder first
     const bool is_desktops = !dialog->findChild<QTreeView*>("treeView");
     delete dialog;

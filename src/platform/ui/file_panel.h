@@ -29,8 +29,11 @@ struct FilePanel {
     std::vector<FileType> types;
     int type = 0; // the one that is shown, before and after
 
-    // Returns when the user has confirmed or cancelled: what was chosen, or nothing. A file to save comes as it was
-    // typed; the panel has asked whether it may replace one that exists.
+    // After a file to save was chosen. False when one exists that the panel didn't ask about, as its name was typed
+    // without the extension.
+    bool mayReplace = true;
+
+    // Returns when the user has confirmed or cancelled: what was chosen, or nothing.
     std::vector<std::string> run(Window* parent);
 };
 
