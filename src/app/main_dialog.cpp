@@ -216,7 +216,7 @@ void MainDialog::OnTimer(int32_t id)
         break;
     case kStartUpWizard:
         // Whoever has begun already needs no wizard.
-        if (!IsActive())
+        if (!IsActive() || LMenusAreDisabled()) // a file panel counts as the window
             SetTimer(kStartUpWizard, 50);
         else if (m_compilation->IsEmpty() && m_person->IsThere() &&
                  LSettings::GetString("Settings", "ShowWizard") != "0")

@@ -262,7 +262,10 @@ void MainDialog::ReopenChangedFiles(const FileStates& now, ShorterFiles shorter)
             m_compilation->films.empty() ? m_compilation->tracks[row].listed : m_compilation->films[row].listed;
         if (state->second.IsNeverEditedSince(listed))
             continue; // another file, with the same path on the next memory card or disc
-        if (shorter == ShorterFiles::Leave && state->second.status.st_size < known->second.status.st_size)
+        const bool has_less = state->second.status.st_size < known->second.status.st_size; // perhaps only in its tags
+        int64_t growth = 0;
+        if (shorter == ShorterFiles::Leave && has_less &&
+            (MeasureGrowth(*m_person, m_compilation.Content(), row, growth) != LTaskResult::Done || growth < 0))
             continue;
         const LTaskResult result = m_person->Watch({.title = path,
             .run = [this, row](LTaskProgress& progress) { return ReopenRow(progress, m_compilation, row); }});

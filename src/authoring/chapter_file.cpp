@@ -47,8 +47,8 @@ bool ValidateChapterFile(
             .for_script = LFormat("%s: there are more than %d chapters in this file.", path, ChapterList::kMaxCount)});
     if (!has_chapter)
         person.Ask(
-            {.text = "There were no valid chapter points were found in the file.\n\nEach line begins with a time, "
-                     "which is written like 0:05:30.000.",
+            {.text = "There were no valid chapter points were found in the file.\n\nEach line is a time, which is "
+                     "written like 0:05:30.000, with nothing behind it.",
                 .caption = "No Valid Chapter Points",
                 .for_script = LFormat("%s: there are no chapters in this file.", path),
                 .kind = LQuestion::Kind::Error});

@@ -225,6 +225,8 @@ Added Adding::AskWhetherToGoOn(const std::string& text, const char* caption, Mis
         .if_nobody = kContinue,
         .for_script = text,
         .never_again = m_job.tell_no_more});
+    if (missed == Missed::AsMedia && m_job.has_missing)
+        *m_job.has_missing = true;
     m_is_canceled = answer != kContinue;
     return answer == kContinue ? Added::Skipped : Added::StopAll;
 }

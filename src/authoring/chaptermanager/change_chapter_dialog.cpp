@@ -54,7 +54,7 @@ private:
         int64_t time = 0;
         for (int i = 0; const auto& number : kNumbers)
             time += UpDownGetValue(NumberId(i++)) * number.length;
-        if (m_chapters.Contains(time)) {
+        if (time != m_time && m_chapters.Contains(time)) {
             ShowBubbleTip(NumberId(1), "Chapter already exists.");
             return false;
         }

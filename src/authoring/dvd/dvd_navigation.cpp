@@ -35,7 +35,8 @@ DvdCommand DvdNavigation::GetFirst() const
 DvdCommand DvdNavigation::GetCommand(int menu, const MenuTarget& target)
 {
     MenuTarget place = target;
-    if (place.title > GetCount() || (place.title == 0 && (place.menu < 1 || place.menu > m_disc_pages)))
+    if (place.title < 0 || place.title > GetCount() ||
+        (place.title == 0 && (place.menu < 1 || place.menu > m_disc_pages)))
         return dvd::JumpToDiscMenu(FindHome());
     if (place.title > 0 && place.menu > 0 && m_titles[place.title - 1].pages == 0)
         place = {.title = place.title, .chapter = 1}; // its menu is missing

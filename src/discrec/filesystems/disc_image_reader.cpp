@@ -317,6 +317,7 @@ bool DiscImageReader::IsVideoBluray() const
 bool DiscImageReader::FindIsoFile(const std::function<bool(uint32_t sector, uint64_t byte_count)>& look) const
 {
     constexpr size_t kShortestRecord = 34;
+    constexpr uint64_t kMostToRead = 256 * 1024 * 1024; // no person's disc has so many files
     struct Folder {
         uint32_t sector;
         uint32_t byte_count;
@@ -327,9 +328,11 @@ bool DiscImageReader::FindIsoFile(const std::function<bool(uint32_t sector, uint
         return false;
     std::deque<Folder> folders = {{ReadU32(primary, kRootRecord + 2), ReadU32(primary, kRootRecord + 10)}};
     std::set<uint32_t> seen = {folders.front().sector};
-    for (; !folders.empty(); folders.pop_front()) {
+    uint64_t byte_count_read = 0;
+    for (; !folders.empty() && byte_count_read < kMostToRead; folders.pop_front()) {
         const auto [first_sector, byte_count] = folders.front();
         const std::string content = m_read(first_sector, uint32_t(SectorsFor(std::min(byte_count, kLargestFolder))));
+        byte_count_read += content.size();
         for (size_t at = 0; at + kShortestRecord <= content.size();) {
             const size_t length = uint8_t(content[at]);
             if (length < kShortestRecord || at + length > content.size()) {
@@ -364,7 +367,8 @@ bool DiscImageReader::HasFileBehind(int64_t end) const
     const auto ends_behind = [end](uint32_t start, uint64_t byte_count) {
         return int64_t(start + SectorsFor(byte_count)) > end;
     };
-    const auto udf_end =
-        FindEndOfUdfFiles(m_read, ReadUdfDescriptor(UdfTag::LogicalVolume), ReadUdfDescriptor(UdfTag::Partition));
-    return FindIsoFile(ends_behind) || udf_end.value_or(0) > end;
+    const std::string volume = ReadUdfDescriptor(UdfTag::LogicalVolume);
+    const std::string partition = ReadUdfDescriptor(UdfTag::Partition);
+    return FindIsoFile(ends_behind) || FindEndOfUdfFiles(m_read, volume, partition).value_or(0) > end ||
+           FindEndOfUdfFolders(m_read, volume, partition).value_or(0) > end;
 }

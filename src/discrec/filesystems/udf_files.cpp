@@ -108,3 +108,20 @@ std::optional<int64_t> FindEndOfUdfFiles(const std::function<std::string(uint32_
     }
     return has_files ? std::optional(end) : std::nullopt;
 }
+
+std::optional<int64_t> FindEndOfUdfFolders(
+    const std::function<std::string(uint32_t first_sector, uint32_t count)>& read, const std::string& volume,
+    const std::string& partition)
+{
+    constexpr size_t kSecondPartition = 446;
+    if (volume.size() != kSectorSize || partition.size() != kSectorSize ||
+        volume.compare(kSecondPartition + 5, 23, "*UDF Metadata Partition") != 0)
+        return {};
+    const uint32_t start = ReadU32(partition, 188), place = ReadU32(volume, kSecondPartition + 40);
+    int64_t end = int64_t(start) + place + 1;
+    const std::string sector = read(start + place, 1);
+    if (const std::optional<Record> record = sector.size() == kSectorSize ? ParseRecord(sector) : std::nullopt)
+        for (const auto& [block, byte_count] : record->extents)
+            end = std::max(end, int64_t(start) + block + int64_t(SectorsFor(byte_count)));
+    return end;
+}

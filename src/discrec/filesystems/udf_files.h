@@ -10,3 +10,8 @@
 // volume and its partition.
 std::optional<int64_t> FindEndOfUdfFiles(const std::function<std::string(uint32_t first_sector, uint32_t count)>& read,
     const std::string& volume, const std::string& partition);
+
+// The same behind the folders of a volume that keeps them apart from its files, as Blu-ray discs do.
+std::optional<int64_t> FindEndOfUdfFolders(
+    const std::function<std::string(uint32_t first_sector, uint32_t count)>& read, const std::string& volume,
+    const std::string& partition);

@@ -167,6 +167,12 @@ std::string DescribeHalf(int64_t bytes, int64_t whole)
     return LFormat("is incomplete: %d of %d MB are there", bytes / kMegabyte, (whole + kMegabyte - 1) / kMegabyte);
 }
 
+bool IsNameTaken(const std::string& path)
+{
+    std::error_code failed;
+    return std::filesystem::exists(path, failed) && std::filesystem::file_size(path, failed) != 0;
+}
+
 std::optional<ImageFault> FindImageFault(LPerson& person, const std::string& path)
 {
     return LFindOrLeave(person, "Looking at the image", [path](LTaskProgress&) { return FindFault(path); });

@@ -23,6 +23,8 @@ inline constexpr int64_t kPaddingBlocks = 150; // behind the files; they may be 
 std::string DescribeHalf(int64_t bytes, int64_t whole);
 
 // Nothing is seen of an image before it is whole. What others have put in its place meanwhile is kept, and this told.
+// Of an image that is new. Clouds may bring back the empty file with which its name was tried.
+bool IsNameTaken(const std::string& path);
 inline constexpr const char* kNameTaken = "another file has got this name meanwhile";
 
 // What speaks against making an image file of that size: nobody wants to hear it after hours of encoding.

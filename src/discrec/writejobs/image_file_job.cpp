@@ -38,8 +38,7 @@ LTaskResult ImageFileJob::Run(LTaskProgress& progress)
 // The older image may hold what can't be read any more.
 const char* ImageFileJob::FindReasonToKeepOther(LTaskProgress& progress, bool was_there) const
 {
-    std::error_code ignored;
-    if (m_is_new && std::filesystem::exists(m_path, ignored))
+    if (m_is_new && IsNameTaken(m_path))
         return kNameTaken;
     const bool is_worse = was_there && std::ranges::any_of(ErrorsOfSource(progress, *m_source, *m_stream),
                                            [](const auto& error) { return error.code == kFileUnreadable; });

@@ -72,7 +72,7 @@ public:
         LTaskResult copied = LTaskResult::Done; // unless it comes to that and fails
         const bool is_written = platform::replaceAtomically(m_path, [&](int file) {
             copied = Copy(progress, file);
-            if (copied == LTaskResult::Done && is_new && access(m_path.c_str(), F_OK) == 0) {
+            if (copied == LTaskResult::Done && is_new && IsNameTaken(m_path)) {
                 result = BurnErrorCode(kImageNotWritten, LFormat("%s: %s", m_path, kNameTaken));
                 copied = LTaskResult::Failed;
             }

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <cstdint>
 #include <cstdlib>
 #include <ctime>
@@ -37,12 +38,18 @@ uint64_t LFindFileId(const std::string& path, const LFolderMark& folder);
 // The name of the file in a folder that has this id; empty when there is none.
 std::string LFindNameOfId(const std::string& folder, uint64_t id);
 
+// As exactly as disks tell it: by std::time, a file may be made some milliseconds from now.
+inline time_t LReadClock()
+{
+    return std::chrono::system_clock::to_time_t(std::chrono::system_clock::now());
+}
+
 // A file as it came onto the list. Another one may have its path by now: the memory cards of a camera often have one
 // name, and where a folder was renamed, there is soon the next "New Folder".
 struct LListedFile {
     time_t changed = 0; // last; 0: unknown
     LFolderMark folder = {};
-    time_t since = std::time(nullptr);
+    time_t since = LReadClock();
     uint64_t id = 0; // as LFindFileId tells it
 
     bool HasTime(time_t now, bool has_same_size) const

@@ -153,6 +153,24 @@ TEST(DiscImageReader, FindsWhereTheFilesOfHalfAnImageWouldEnd)
     }
 }
 
+// Their folders lie at the end. Without them the disc would show no file.
+TEST(DiscImageReader, KnowsThatTheEndOfABluRayDiscIsNoPadding)
+{
+    SourceTree source;
+    source.WriteFile("BDMV/STREAM/00000.m2ts", std::string(1000 * 2048, 'x'));
+    for (const DiskType disc_type : {kVideoBluRay, kDataBluRayUdf}) {
+        SCOPED_TRACE(int(disc_type));
+        const TemporaryFolder folder;
+        const std::string image = folder / "image.iso";
+        WriteImage(source.Compilation(), {.disc_type = disc_type}, image);
+        const auto size = int64_t(std::filesystem::file_size(image) / 2048);
+        DiscImageReader reader;
+        ASSERT_TRUE(reader.Open(image));
+        EXPECT_FALSE(reader.HasFileBehind(size));
+        EXPECT_TRUE(reader.HasFileBehind(size - 100));
+    }
+}
+
 // Whatever a damaged disc says, the reader comes to an end and stays inside the file.
 TEST(DiscImageReader, SurvivesDamage)
 {
