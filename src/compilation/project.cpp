@@ -68,7 +68,7 @@ struct ProjectFiles {
     int found = 0;
     std::vector<std::string> missing = {};  // of which nobody has told yet
     std::vector<std::string> unusable = {}; // the same, with the reasons
-    LListedFiles listed = {};               // all
+    std::set<uint64_t> ids = {};            // of all, as they were listed
     std::map<std::string, FolderOfProject> folders = {};
     std::vector<std::string> changed = {}; // since the project was saved
 
@@ -84,7 +84,7 @@ struct ProjectFiles {
         if (!is_numbered || is_same || (has_same_size && saved->HasTime(listed.changed, true)))
             return false;
         const FileState file(path);
-        if (file.made >= saved->since || file.FindRenamed(*saved).empty() || this->listed.AreInTurn(file, *saved))
+        if (file.made >= saved->since || file.FindRenamed(*saved).empty() || ids.contains(file.id))
             return false;
         unusable.push_back(path + ": another file has this name now.");
         return true;
@@ -803,8 +803,8 @@ LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::st
     next.Replace(CreateEmptyDisc(*FindProjectType(*root)));
     UseDiscSettings(*root, next->Family());
     ProjectFiles files;
-    ForEachFile(*root, [&files](const LXmlNode& entry, const std::string& file) {
-        files.listed.Add(file, ReadListed(entry).value_or(LListedFile()));
+    ForEachFile(*root, [&files](const LXmlNode& entry, const std::string&) {
+        files.ids.insert(ReadListed(entry).value_or(LListedFile()).id);
     });
     LNobody quiet(&person); // is told of all files at once
     const LTaskResult result = person.Watch({.title = "Loading files", .run = [&](LTaskProgress& progress) {

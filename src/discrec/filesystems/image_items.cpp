@@ -18,6 +18,7 @@
 #include <span>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <unordered_set>
 #include <utility>
 
 // 0 when there is none.
@@ -49,8 +50,10 @@ public:
     static constexpr size_t kItemsForOne = 1000;
     static constexpr size_t kMostThreads = 8;
 
-    ExaminingThread(std::span<const ImageItem> items, std::shared_ptr<const LListedFiles> all)
-        : m_items(items.begin(), items.end()), m_all(std::move(all))
+    using Ids = std::unordered_set<uint64_t>;
+
+    ExaminingThread(std::span<const ImageItem> items, std::shared_ptr<const Ids> all_ids)
+        : m_items(items.begin(), items.end()), m_all_ids(std::move(all_ids))
     {
     }
     ~ExaminingThread() override { StopAndWait(); }
@@ -126,7 +129,7 @@ private:
     bool HasNameOfDeleted(const ImageItem& item)
     {
         const uint64_t id = LMayComeFromCamera(item.path) && item.listed.id != 0 ? FindId(item.path) : 0;
-        return id != 0 && id != item.listed.id && m_all->HasId(id);
+        return id != 0 && id != item.listed.id && m_all_ids->contains(id);
     }
 
     // Clouds and shares know names and sizes also when they can't be reached, and the disc would hold nothing else. One
@@ -144,7 +147,7 @@ private:
     }
 
     std::vector<ImageItem> m_items;
-    const std::shared_ptr<const LListedFiles> m_all; // also those of the other threads
+    const std::shared_ptr<const Ids> m_all_ids; // also those of the other threads
     DiscImageNotes m_notes;
     std::string m_folder; // of the file before
     LFolderMark m_mark;
@@ -177,17 +180,17 @@ bool CollectItems(LTaskProgress& progress, const LFileSystemNode& root,
 
     const size_t thread_count =
         std::min(items.size() / ExaminingThread::kItemsForOne + 1, ExaminingThread::kMostThreads);
-    const auto all = std::make_shared<LListedFiles>();
+    const auto all_ids = std::make_shared<ExaminingThread::Ids>();
     for (const ImageItem& item : items)
-        all->Add(item.path, item.listed);
+        all_ids->insert(item.listed.id);
     if (!left_out.empty()) // another one may have the name of one of these by now
         for (const ImageItem& item : ListLevels(root, {}))
-            all->Add(item.path, item.listed);
+            all_ids->insert(item.listed.id);
     std::vector<LLeavableThread<ExaminingThread>> threads;
     for (size_t i = 0; i < thread_count; ++i) {
         const size_t first = items.size() * i / thread_count;
         const size_t last = items.size() * (i + 1) / thread_count;
-        threads.emplace_back(new ExaminingThread(std::span(items).subspan(first, last - first), all));
+        threads.emplace_back(new ExaminingThread(std::span(items).subspan(first, last - first), all_ids));
         if (!threads.back()->Start())
             threads.back()->Run(); // the system is out of threads
     }

@@ -82,16 +82,3 @@ std::string FileState::FindRenamed(const LListedFile& listed) const
     const bool is_another = !name.empty() && !IsCalledAsBackup(name, old_name) && (was_here_before || may_be_next_scan);
     return is_another ? LMakePath(folder, name) : std::string();
 }
-
-void LListedFiles::Add(const std::string& path, const LListedFile& file)
-{
-    m_paths.insert(path);
-    if (file.id != 0)
-        m_ids.insert(file.id);
-}
-
-bool LListedFiles::AreInTurn(const FileState& now, const LListedFile& listed) const
-{
-    const std::string renamed = now.FindRenamed(listed);
-    return !renamed.empty() && (m_ids.contains(now.id) || (now.made >= listed.since && m_paths.contains(renamed)));
-}

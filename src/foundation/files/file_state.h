@@ -12,7 +12,6 @@
 #include <fcntl.h>
 #include <string>
 #include <sys/stat.h>
-#include <unordered_set>
 
 // Memory sticks tell all times whole hours later in summer, or in another country.
 inline constexpr time_t kHour = 3600;
@@ -130,19 +129,6 @@ struct FileState {
     time_t touched = 0; // written, moved or copied, as far as it is known
     LFolderMark folder = {};
     uint64_t id = 0; // as LFindFileId tells it
-};
-
-// The files of one list. While they only exchange their names, or each gets the name of the next and a new one the
-// first, as recordings do each night, none is missed.
-class LListedFiles {
-public:
-    void Add(const std::string& path, const LListedFile& file);
-    bool HasId(uint64_t id) const { return m_ids.contains(id); }
-    bool AreInTurn(const FileState& now, const LListedFile& listed) const; // and not by somebody's mistake
-
-private:
-    std::unordered_set<std::string> m_paths;
-    std::unordered_set<uint64_t> m_ids;
 };
 
 inline constexpr const char* kAnotherFile =
