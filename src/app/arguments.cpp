@@ -108,6 +108,18 @@ bool AsksNothing(const std::vector<std::string>& arguments)
     return asks_nothing;
 }
 
+// The disc that is read may be the only copy of something, and isn't to be where the next script writes.
+bool OnlyReads(const std::vector<std::string>& arguments)
+{
+    bool reads = false, writes = false;
+    for (const size_t place : FindOptions(arguments)) {
+        const std::string option = LStrToLower(arguments[place]);
+        reads |= option == "-copy" || option == "-isocreate";
+        writes |= option == "-burn" || option == "-isowrite" || option == "-erase";
+    }
+    return reads && !writes;
+}
+
 bool IsSong(const std::string& path)
 {
     return LGetFileKind(path) == LFileKind::Song;
@@ -144,7 +156,7 @@ struct CommandLineRun::CommandLine {
     bool names_project = false; // among the files, without an option
     std::optional<DiskType> type = {}; // named with -type
     bool names_drive = false;
-    bool is_drive_for_line; // a person has chosen another, and would erase the disc that waits for the next script
+    bool is_drive_for_line; // else it is stored, and the next script erases the disc that waits there
     bool erase = false, burn = false, write_image = false, create_image = false, copy = false;
     bool exit = false;
     bool is_refused = false;          // all of it
@@ -168,7 +180,7 @@ int CommandLineRun::Run(const std::vector<std::string>& given, std::string& resu
         .person = AsksNothing(all) ? &m_nobody : person,
         .has_persons_work = person->IsThere() && m_compilation.HasPersonsWork(),
         .files = {},
-        .is_drive_for_line = AsksNothing(all) && HasChosenDrive(),
+        .is_drive_for_line = OnlyReads(all) || (AsksNothing(all) && HasChosenDrive()),
         .outcome = {}};
     const LDriveChoice burner = m_burn_settings;
     TakeArguments(line);
@@ -242,6 +254,7 @@ bool CommandLineRun::TakeDiscOption(CommandLine& line, const std::string& option
             if (line.names_drive && !m_burn_settings.IsAt(GetDriveDevice(drive)))
                 m_nobody.missing.push_back("-drive: all jobs of a run use the same drive. Use a run for each.");
             line.names_drive = true;
+            m_last_source.reset();
             m_burn_settings.ChooseDrive(drive);
             if (!line.is_drive_for_line)
                 m_burn_settings.Save();
@@ -497,9 +510,6 @@ void CommandLineRun::RefuseToReplaceBackup(const CommandLine& line, bool has_old
         if (!reason.empty() || !disk.empty())
             m_nobody.missing.push_back(reason.empty() ? LFormat("%s: %s.", path, disk) : reason);
     }
-    if (line.named.size() == 1 && LGetFileKind(line.named.front()) == LFileKind::Project)
-        m_nobody.missing.push_back(
-            LFormat("%s: this is a project. Name it with -load to burn the files in it.", line.named.front()));
     if (has_older && std::ranges::all_of(SourcePaths(m_compilation.Content()), HoldsNothing))
         m_nobody.missing.push_back("All of these files are empty. What made them may have failed.");
 }
@@ -522,6 +532,8 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
                "such as -type datadvd, audio or videodvd.");
     else if (is_unseen ? SourcePaths(m_compilation.Content()).empty() : line.burn && m_compilation->IsEmpty())
         refuse(BurnErrorCode::GetCodeMessage(kNothingToBurn));
+    else if (is_unseen && line.named.size() == 1 && LGetFileKind(line.named.front()) == LFileKind::Project)
+        refuse(LFormat("%s: this is a project. Name it with -load to burn the files in it.", line.named.front()));
     else if (is_unseen && (line.erase || !m_image_target.empty())) // the next run will replace the image
         RefuseToReplaceBackup(line, has_older);
     if (line.write_image && m_image_to_write.empty() && !m_person->IsThere())

@@ -201,11 +201,13 @@ bool MainDialog::IsOnBurner(const std::vector<std::string>& paths)
             {.text = "The file being added is already on the destination drive.  Did you mean to copy the disc?",
                 .caption = kCaption,
                 .buttons = {"Copy disc", "No"},
-                .kind = LQuestion::Kind::Warning}) == kCopy)
+                .kind = LQuestion::Kind::Warning}) == kCopy) {
+        m_last_source.reset();
         SetTimer(kCopyDiscLater, 0);
-    else
+    } else {
         m_person->Ask({.text = "Nothing was added. Copy the files to the hard drive first, and add them from there.",
             .caption = kCaption});
+    }
     return true;
 }
 

@@ -85,10 +85,8 @@ void CommandLineRun::EndBurning(const BurnOrder& order)
     const LDriveChoice before = m_burn_settings;
     m_burn_settings = order.settings;
     m_burn_settings.BeginNextDisc();
-    if (before.CDDrive != kImageFileDrive && m_burn_settings.CDDrive == kImageFileDrive) {
+    if (before.CDDrive != kImageFileDrive && m_burn_settings.CDDrive == kImageFileDrive)
         static_cast<LDriveChoice&>(m_burn_settings) = before; // the image file was meant for this time
-        m_burn_settings.Save();
-    }
     m_burn_settings.FindChosenDrive(); // it may have been unplugged meanwhile
 }
 

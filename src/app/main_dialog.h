@@ -320,6 +320,5 @@ private:
     LPersonAtWindow m_at_window{*this};
     platform::Token m_stay_logged_in;          // while there is something to save
     bool m_no_invalid_media_message = false;   // "Do not tell me this again"
-    std::optional<LDriveChoice> m_last_source; // that a disc was read from
     bool m_has_missing_files = false;          // among those that were added last
 };

@@ -589,7 +589,7 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
         .arguments = DRIVE "-load a.ovp -erase",
         .status = 1, .words = {"The named files go nowhere without -burn"}},
     Case{.name = "NorForAProjectInPlaceOfItsFiles", FULL, .prepare = "echo '<OrvelleProject/>' >photos.ovp;",
-        .arguments = DRIVE "-type datadvd -file photos.ovp -erase -burn",
+        .arguments = DRIVE "-type datadvd -file photos.ovp -burn",
         .status = 1, .words = {"photos.ovp: this is a project. Name it with -load"}},
     Case{.name = "NorForADumpThatHasFailed", FULL, .prepare = "touch shop.sql;",
         .arguments = DRIVE "-type datadvd -file photos shop.sql -erase -burn",
@@ -852,6 +852,7 @@ TEST_F(TwoDrives, StayChosenAsTheyWereWhenAScriptNamesTheOther)
 
 TEST_F(TwoDrives, OfWhichNoneWasChosenAreNotGuessedBetween)
 {
+    EXPECT_EQ(Run("-drive /dev/sr1 -isocreate saved.iso").status, 0) << "it was only read";
     const auto before = Checksums();
     for (const std::string job : {"-erase", "-type datadvd -file photos -erase -burn", "-erase -isowrite old.iso"}) {
         const Outcome run = Run(job);

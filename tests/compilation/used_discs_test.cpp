@@ -34,6 +34,25 @@ struct Way {
     std::function<BurnErrorCode(LPerson& person, BurnOrder& order)> write;
 };
 
+// Another start of the program, which writes or copies a disc until it is ended.
+pid_t StartThatHasDrive()
+{
+    const pid_t other = fork();
+    if (other == 0) {
+        const RecorderLock lock("/dev/sr0");
+        pause();
+    }
+    while (!RecorderLock::IsHeldByOther("/dev/sr0"))
+        usleep(1000);
+    return other;
+}
+
+void End(pid_t start)
+{
+    kill(start, SIGKILL);
+    waitpid(start, nullptr, 0);
+}
+
 class UsedDiscs : public testing::Test {
 protected:
     UsedDiscs()
@@ -516,28 +535,73 @@ TEST_F(UsedDiscs, AnotherOneThanBeforeIsErasedOnlyWhenThePersonSaysSo)
 // A script at night may begin while the person's disc is written, and get the drive before its tray has opened.
 TEST_F(UsedDiscs, ADiscThatSomebodyElseHasInUseIsNotErased)
 {
-    const pid_t other = fork();
-    if (other == 0) {
-        const RecorderLock lock("/dev/sr0");
-        pause();
-    }
-    while (!RecorderLock::IsHeldByOther("/dev/sr0"))
-        usleep(1000);
+    const pid_t other = StartThatHasDrive();
     for (const Way& way : m_ways) {
         SCOPED_TRACE(way.task);
         Insert("holiday");
         LNobody script;
         BurnOrder order = m_order;
         order.choose = {};
-        EXPECT_EQ(way.write(script, order).code, kDiscNotEmpty);
-        EXPECT_EQ(EraseDisc(script, order, true).code, kDiscNotEmpty);
+        EXPECT_EQ(way.write(script, order).code, kDriveNotOpened);
+        EXPECT_EQ(EraseDisc(script, order, true).code, kDriveNotOpened);
         EXPECT_EQ(Content(), "holiday");
     }
-    kill(other, SIGKILL);
-    waitpid(other, nullptr, 0);
+    End(other);
     Insert("holiday");
     LNobody script;
     EXPECT_EQ(m_ways[0].write(script, m_order).code, kNoErrors);
+}
+
+// Whoever has waited for the drive finds there what the other start has written.
+TEST_F(UsedDiscs, ADiscThatSomebodyElseHasJustWrittenIsNotErased)
+{
+    const pid_t other = StartThatHasDrive();
+    Viewer person;
+    person.before = {{"Getting Disc details", [&] {
+                          End(other);
+                          Insert("holiday");
+                      }}};
+    person.answers = {{"Another Disc", [] { return Viewer::kReturn; }}};
+    m_order.choose = [chosen = 0](BurnOrder&, uint64_t) mutable { return ++chosen < 2; };
+    EXPECT_EQ(Burn(person, m_compilation, m_order).code, kCanceled);
+    EXPECT_EQ(Content(), "holiday");
+}
+
+// As while the tray still closes: the other start writes its disc then, and the script gets the drive after that.
+TEST_F(UsedDiscs, ADiscThatSomebodyElseBeginsMeanwhileIsNotErased)
+{
+    struct Script : LNobody {
+        LTaskResult Watch(const LLongTask& task) override
+        {
+            if (!other)
+                other = StartThatHasDrive();
+            return LNobody::Watch(task);
+        }
+        pid_t other = 0;
+    } script;
+    Insert("holiday");
+    EXPECT_EQ(EraseDisc(script, m_order, true).code, kDriveNotOpened);
+    End(script.other);
+
+    Viewer person;
+    pid_t other = 0;
+    person.before = {
+        {"Getting Disc details", [&] { other = StartThatHasDrive(); }}, {"Burn Data DVD", [&] { End(other); }}};
+    person.answers = {{"Another Disc", [] { return Viewer::kReturn; }}};
+    m_order.choose = [chosen = 0](BurnOrder&, uint64_t) mutable { return ++chosen < 2; };
+    EXPECT_EQ(Burn(person, m_compilation, m_order).code, kCanceled);
+    EXPECT_EQ(Content(), "holiday");
+}
+
+TEST_F(UsedDiscs, ADriveThatSomebodyElseHasDoesNotBecomeOursByAskingTwice)
+{
+    const pid_t other = StartThatHasDrive();
+    {
+        const RecorderLock copying("/dev/sr0");
+        EXPECT_FALSE(RecorderLock("/dev/sr0").IsOurs());
+        EXPECT_TRUE(RecorderLock::IsHeldByOther("/dev/sr0"));
+    }
+    End(other);
 }
 
 TEST_F(UsedDiscs, AreInUseForOtherStartsOfTheProgramWhileTheyAreWrittenOrRead)

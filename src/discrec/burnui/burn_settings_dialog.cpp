@@ -78,6 +78,9 @@ protected:
         m_settings.Copies = UpDownGetValue(kCopies);
         m_settings.Verify = GetItemCheck(kVerify);
         m_settings.EraseCDRW = GetItemCheck(kErase);
+        std::optional<LDriveForOneJob> for_one_job; // a script may burn a disc while the image is written
+        if (m_settings.CDDrive == kImageFileDrive)
+            for_one_job.emplace();
         m_settings.Save();
         return true;
     }

@@ -69,7 +69,8 @@ bool BurnOrder::IsForImage() const
 bool LookAtDisc(LPerson& person, BurnOrder& order)
 {
     ThreadGetCapacity look;
-    const bool was_in_use = RecorderLock::IsHeldByOther(GetDriveDevice(order.settings.CDDrive));
+    const std::string device = GetDriveDevice(order.settings.CDDrive);
+    const bool was_in_use = RecorderLock::IsHeldByOther(device);
     const LTaskResult result = person.Watch({.title = "Getting Disc details", .run = [&](LTaskProgress& progress) {
                                                  LoadDisc(progress, order.settings);
                                                  look.Ask(order.settings.CDDrive, {});
@@ -77,7 +78,8 @@ bool LookAtDisc(LPerson& person, BurnOrder& order)
                                              }});
     if (result == LTaskResult::Done) {
         order.disc = look.Result();
-        order.expected = was_in_use ? DiscIdentity() : order.disc.identity;
+        const bool is_of_other = was_in_use || RecorderLock::IsHeldByOther(device); // who has begun meanwhile
+        order.expected = is_of_other ? DiscIdentity() : order.disc.identity;
         if (order.show_disc)
             order.show_disc(order);
     }
@@ -131,7 +133,7 @@ bool WaitForOtherDisc(LPerson& person, const BurnOrder& order, int source_drive,
     return true;
 }
 
-bool TurnToCopyTarget(BurnOrder& order)
+bool TurnToCopyTarget(BurnOrder& order, std::optional<RecorderLock>& source)
 {
     if (!order.copy_target)
         return true;
@@ -139,6 +141,7 @@ bool TurnToCopyTarget(BurnOrder& order)
     if (order.copy_target->AbsentDrive)
         return false;
     static_cast<LDriveChoice&>(order.settings) = *order.copy_target;
+    source.reset();
     return true;
 }
 

@@ -5,6 +5,7 @@
 #include "discrec/drives/disk_burn_settings.h"
 #include "discrec/writejobs/audio_cd_job.h"
 #include "discrec/writejobs/data_disc_job.h"
+#include "discrec/writejobs/recorder_lock.h"
 #include "foundation/person.h"
 
 #include <functional>
@@ -59,8 +60,9 @@ constexpr const char* kStopImageQuestion = "Are you sure you wish to cancel? The
 bool WaitForOtherDisc(LPerson& person, const BurnOrder& order, int source_drive,
     const std::function<bool(LTaskProgress& progress)>& holds_other);
 
-// From the drive that was read to the one that was named for the copy. False when that isn't there any more.
-bool TurnToCopyTarget(BurnOrder& order);
+// From the drive that was read to the one that was named for the copy. Others may use the first one then. False when
+// the other isn't there any more.
+bool TurnToCopyTarget(BurnOrder& order, std::optional<RecorderLock>& source);
 
 // As many copies as are ordered. Each is written by the function given, which lets the person choose when it is told
 // to. A bad disc doesn't end them while there is work that would be lost: the person is asked for another one.

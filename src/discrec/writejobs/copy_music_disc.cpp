@@ -160,7 +160,7 @@ bool HoldsOtherMusic(LTaskProgress& progress, int drive, const DiscTrackInfo& so
 } // namespace
 
 BurnErrorCode CopyMusicDisc(LPerson& person, BurnOrder& order, const DiscTrackInfo& info,
-    const std::function<bool(const std::string& folder, uint64_t bytes)>& has_room)
+    std::optional<RecorderLock>& source, const std::function<bool(const std::string& folder, uint64_t bytes)>& has_room)
 {
     const uint64_t bytes = uint64_t(info.block_count) * platform::kAudioBlock;
     if (has_room && !has_room(LGetTempFolder(), bytes))
@@ -181,7 +181,7 @@ BurnErrorCode CopyMusicDisc(LPerson& person, BurnOrder& order, const DiscTrackIn
         return job.result;
     job.music = reader->music;
 
-    if (!TurnToCopyTarget(order))
+    if (!TurnToCopyTarget(order, source))
         return kDriveNotResponding;
     order.is_music_copy = true;
     order.ready_work = &kReadMusic;

@@ -14,4 +14,5 @@ inline constexpr ReadyWork kReadMusic = {kReadDisc.caption, kReadDisc.give_up, k
 // Copies the music CD in info.drive, by way of a file in a folder that must have room for it. The copy is cut where the
 // source is, and has its texts.
 BurnErrorCode CopyMusicDisc(LPerson& person, BurnOrder& order, const DiscTrackInfo& info,
+    std::optional<RecorderLock>& source,
     const std::function<bool(const std::string& folder, uint64_t bytes)>& has_room);

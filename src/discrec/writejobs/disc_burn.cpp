@@ -156,7 +156,7 @@ LTaskResult DiscBurn::PrepareDisc(int64_t block_count, std::string source_on_dis
     EraseJob erase{.device = m_device, .drive = m_settings, .everything = m_settings.FullErase};
     result = EraseDiscDR(m_progress, erase);
     m_result = erase.result;
-    return result;
+    return result == LTaskResult::Done ? WaitForRight(disc) : result; // it may have taken an hour
 }
 
 LTaskResult DiscBurn::WriteBlocks(int64_t block_count, std::string source_on_disc)
@@ -164,7 +164,7 @@ LTaskResult DiscBurn::WriteBlocks(int64_t block_count, std::string source_on_dis
     m_any_job.unexpected.reset();
     const RecorderLock lock(m_device);
     if (!lock.IsOurs())
-        return Fail(kDiscNotEmpty, kInUseByOther);
+        return Fail(kDriveNotOpened, kInUseByOther);
     LTaskResult result = PrepareDisc(block_count, std::move(source_on_disc));
     if (m_any_job.unexpected)
         return result; // the person may want it all the same

@@ -281,14 +281,17 @@ static BurnErrorCode ExamineDiscToErase(
 
 BurnErrorCode EraseDisc(LPerson& person, BurnOrder& order, bool leave_in_drive)
 {
+    const auto refuse = [&] {
+        return Refuse(person, order, kDriveNotOpened,
+            "The disc is not erased: another start of the program is just writing or copying it.", kInUseByOther);
+    };
     std::string device;
     // A question may stay open for long. Whoever has put in another disc meanwhile is asked about that one.
     for (std::optional<DiscIdentity> agreed; person.IsThere() || !agreed;) {
         order.settings.FindChosenDrive(); // it may have got another number
         device = GetDriveDevice(order.settings.CDDrive);
         if (RecorderLock::IsHeldByOther(device))
-            return Refuse(person, order, kDiscNotEmpty,
-                "The disc is not erased: another start of the program is just writing or copying it.", kInUseByOther);
+            return refuse();
         DiscIdentity disc;
         const BurnErrorCode reason = ExamineDiscToErase(person, order, device, disc);
         if (reason != kNoErrors)
@@ -313,6 +316,8 @@ BurnErrorCode EraseDisc(LPerson& person, BurnOrder& order, bool leave_in_drive)
     }
 
     const RecorderLock lock(device);
+    if (!lock.IsOurs()) // since the disc was looked at
+        return refuse();
     EraseJob job{.device = device, .drive = order.settings, .everything = order.settings.FullErase};
     const auto erase = [&](LTaskProgress& progress) {
         const LTaskResult erased = EraseDiscDR(progress, job);
@@ -327,7 +332,7 @@ BurnErrorCode EraseDisc(LPerson& person, BurnOrder& order, bool leave_in_drive)
 BurnErrorCode CopyDisc(
     LPerson& person, BurnOrder& order, const std::function<bool(const std::string& folder, uint64_t bytes)>& has_room)
 {
-    const RecorderLock lock(GetDriveDevice(order.settings.CDDrive));
+    std::optional<RecorderLock> source(GetDriveDevice(order.settings.CDDrive));
     if (const int target = FindDriveByName(person, order.image_path); target >= 0) {
         order.copy_target.emplace().ChooseDrive(target); // which may be unplugged while the source is read
         order.image_path.clear();
@@ -346,7 +351,7 @@ BurnErrorCode CopyDisc(
     if (!LDeleteAbandonedWork(person))
         return kCanceled;
     if (info.HasAudioTrack())
-        return CopyMusicDisc(person, order, info, has_room);
+        return CopyMusicDisc(person, order, info, source, has_room);
 
     if (has_room && !has_room(LGetTempFolder(), SizeOfImage(info)))
         return kCanceled;
@@ -363,7 +368,7 @@ BurnErrorCode CopyDisc(
     person.Watch({.title = "Reading Source Disc", .run = read, .tells_time_left = true});
     if (job.result != kNoErrors)
         return job.result;
-    if (!TurnToCopyTarget(order))
+    if (!TurnToCopyTarget(order, source))
         return kDriveNotResponding;
     order.ready_work = &kReadDisc;
     return WriteImage(person, order, job.path, "Write Destination Copy", &info);

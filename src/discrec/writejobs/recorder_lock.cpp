@@ -43,16 +43,16 @@ static platform::Descriptor Lock(const std::string& path)
 RecorderLock::RecorderLock(const std::string& device) : m_device(device)
 {
     const std::lock_guard guard(g_lock);
-    const bool is_ours = g_ours.contains(device);
-    g_ours.insert(device);
+    m_is_ours = g_ours.contains(device);
     constexpr int kMostAttempts = 100; // others take it for a moment when they look
-    for (int i = 0; !is_ours && i < kMostAttempts; i++) {
+    for (int i = 0; !m_is_ours && i < kMostAttempts; i++) {
+        if (i > 0)
+            usleep(1000);
         m_file = Lock(PathOfLock(device));
         m_is_ours = m_file || errno != EWOULDBLOCK;
-        if (m_is_ours)
-            return;
-        usleep(1000);
     }
+    if (m_is_ours)
+        g_ours.insert(device);
 }
 
 RecorderLock::~RecorderLock()
@@ -60,7 +60,8 @@ RecorderLock::~RecorderLock()
     const std::lock_guard guard(g_lock);
     if (m_file)
         unlink(PathOfLock(m_device).c_str());
-    g_ours.erase(g_ours.find(m_device));
+    if (m_is_ours)
+        g_ours.erase(g_ours.find(m_device));
 }
 
 bool RecorderLock::IsHeldByOther(const std::string& device)

@@ -1218,6 +1218,30 @@ TEST(WriteIsoToDisc, WaitsWhileAnotherUserHasTheDrive)
     EXPECT_TRUE(ContentOf(burner.Data()).starts_with(std::string(100 * 2048, 'x')));
 }
 
+// Erasing every part of a disc takes an hour, in which the screen is locked.
+TEST(DataBurnJob, WaitsForTheDriveOnceTheDiscIsErased)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd-rw\ntrack 1 0 500 data\ncomplete\nspeed 1000");
+    Compilation compilation;
+    DataBurnJob job = ToDisc(compilation);
+    job.had_drive = job.settings.EraseCDRW = job.is_attended = true;
+    struct : LNullTaskProgress {
+        void SetText(std::string_view now, int) override
+        {
+            if (now.starts_with("Erasing the disc"))
+                std::ofstream(forbidden) << "";
+            else if (now.starts_with("Another user has the drive"))
+                has_waited = std::filesystem::remove(forbidden);
+        }
+        std::string forbidden;
+        bool has_waited = false;
+    } progress;
+    progress.forbidden = burner.Folder() + "/forbidden";
+    EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Done) << job.result.message;
+    EXPECT_TRUE(progress.has_waited);
+}
+
 // Else only the end of the program would end the wait, and all that was encoded would go with it.
 TEST(DataBurnJob, IsCancelledWhileAnotherUserHasTheDrive)
 {
