@@ -6,6 +6,7 @@
 #include "platform/ui/window_qt.h"
 
 #include <QAbstractItemView>
+#include <QAccessible>
 #include <QAction>
 #include <QApplication>
 #include <QCompleter>
@@ -119,7 +120,8 @@ private:
     {
         auto* const field = findChild<QLineEdit*>("fileNameEdit");
         field->clear();
-        field->completer()->popup()->hide();
+        if (field->completer())
+            field->completer()->popup()->hide();
         findChild<QAbstractItemView*>("listView")->selectionModel()->clear();
         openButton().setEnabled(false); // it would choose all that is there
     }
@@ -281,6 +283,16 @@ void takeOnlyWhatIsTyped(QFileDialog& dialog)
     });
 }
 
+// Of files in a list without columns, and of its suggestions, Qt tells a screen reader the names of others.
+void leaveOutWhatIsMisread(QFileDialog& dialog)
+{
+    auto* const field = dialog.findChild<QLineEdit*>("fileNameEdit");
+    if (!field || !QAccessible::isActive())
+        return;
+    field->setCompleter(nullptr);
+    dialog.setViewMode(QFileDialog::Detail);
+}
+
 // Qt's own reads each file whose name doesn't tell its kind, while the window waits: a share or a cloud may take long.
 class IconsByName : public QFileIconProvider {
 public:
@@ -383,6 +395,7 @@ void prepare(QFileDialog& dialog, const FilePanel& panel)
     new QuestionsInPlainText(dialog); // goes with it
     goWithoutItsThread(dialog);
     takeOnlyWhatIsTyped(dialog);
+    leaveOutWhatIsMisread(dialog);
 }
 
 // What the user types takes the place of the name and leaves the extension, which needs not be typed, but may be.
