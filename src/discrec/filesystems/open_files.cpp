@@ -6,10 +6,12 @@
 #include <algorithm>
 #include <chrono>
 #include <condition_variable>
+#include <linux/major.h>
 #include <map>
 #include <mutex>
 #include <string>
 #include <sys/resource.h>
+#include <sys/sysmacros.h>
 #include <system_error>
 #include <thread>
 #include <utility>
@@ -19,10 +21,17 @@ static constexpr int kFirstNumber = 1024;
 
 static size_t FindMost()
 {
-    constexpr size_t kWithoutMore = 600; // beside the folders and what else the program needs
     rlimit limit = {};
     getrlimit(RLIMIT_NOFILE, &limit);
-    return limit.rlim_cur > 2 * kFirstNumber ? size_t(limit.rlim_cur) - kFirstNumber : kWithoutMore;
+    const size_t all = limit.rlim_cur; // also for the folders and what else the program needs
+    return all > 2 * kFirstNumber ? all - kFirstNumber : all / 2;
+}
+
+// Not on a share, where an open file may keep one of few connections, or be fetched whole.
+static bool IsOnDisk(const ImageItem& item, const std::string& folder)
+{
+    const unsigned kind = major(item.device); // some file systems of disks have none
+    return kind != 0 ? kind != SCSI_CDROM_MAJOR : platform::keepsFileNumbers(folder);
 }
 
 struct OpenFiles::Shared {
@@ -41,7 +50,7 @@ struct OpenFiles::Shared {
 void OpenFiles::Shared::Run()
 {
     std::string folder;
-    bool is_on_disk = false; // else an open file may keep one of few connections, or be fetched whole
+    bool is_on_disk = false;
     std::unique_lock guard(lock);
     while (true) {
         changed.wait(guard, [this] { return !items || open.size() < most; });
@@ -54,7 +63,7 @@ void OpenFiles::Shared::Run()
         std::unique_ptr<SourceFile> file;
         if (std::string next_folder = LGetFolderFromPath(item.path); next_folder != folder) {
             folder = std::move(next_folder);
-            is_on_disk = platform::keepsFileNumbers(folder);
+            is_on_disk = IsOnDisk(item, folder);
         }
         if (is_on_disk) {
             file = std::make_unique<SourceFile>(item.path);

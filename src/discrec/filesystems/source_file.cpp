@@ -31,6 +31,9 @@ static std::map<std::string, std::string> ReadTags(int file)
 platform::Descriptor OpenSourceFile(const std::string& path, struct stat& status)
 {
     platform::Descriptor file(open(path.c_str(), O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
+    struct statx asked; // of a file that it has copied to a Windows share, this computer may remember a wrong time
+    if (file)
+        statx(file.number(), "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, STATX_MTIME | STATX_CTIME, &asked);
     if (file && (fstat(file.number(), &status) != 0 || !S_ISREG(status.st_mode))) {
         file.reset();
         errno = 0;
@@ -105,6 +108,8 @@ int SourceFile::CountMoreAttempts() const
 uint64_t SourceFile::Write(ImageOutput& out, uint64_t byte_count, bool is_patient)
 {
     if (m_file)
+        ReadOn(out, byte_count);
+    if (m_error != 0 && !is_patient && Open()) // its stick was away for a moment, and is another one to the system now
         ReadOn(out, byte_count);
     for (int i = 0; i < CountMoreAttempts() && is_patient && m_error != 0 && !out.IsStopped(); i++) {
         sleep(1);
@@ -186,8 +191,8 @@ std::unique_ptr<SourceFile> FindSourceFile(const ImageItem& item, SourceFolders&
     const bool is_another = *file && HasAnotherInItsPlace(item, file->Status());
     // As photos that get new numbers. Some shares give each file another inode whenever they are asked.
     const auto is_other = [&item](const struct stat& now) {
-        const bool has_same_size = uint64_t(now.st_size) == item.size;
-        return now.st_ino != item.inode && !(has_same_size && item.listed.HasTime(now.st_mtime, true));
+        const bool seems_same = uint64_t(now.st_size) == item.size && item.listed.HasTime(now.st_mtime, true);
+        return now.st_ino != item.inode && (item.listed.id != 0 || !seems_same);
     };
     if (is_another || (*file ? is_other(file->Status()) : file->Error() == ENOENT))
         if (const std::string place = folders.FindFile(item); !place.empty())

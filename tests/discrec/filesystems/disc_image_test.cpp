@@ -303,6 +303,27 @@ TEST(DiscImage, TellsOfFilesThatChangeAndKeepsTheOthersInPlace)
     EXPECT_EQ(content("New Folder/photo"), std::string(5000, 'N'));
 }
 
+TEST(DiscImage, KnowsPhotosOfOneSecondByTheirNumbersOnTheDisk)
+{
+    SourceTree source;
+    LAbstractFileSystem compilation;
+    for (const char* name : {"1", "2"}) {
+        source.WriteFile(name, name);
+        const std::string path = source / name;
+        const LFolderMark mark = LFindFolderMark(LGetFolderFromPath(path));
+        LFileSystemNode* photo = compilation.GetRoot()->AddChild(std::make_unique<LFileSystemNode>(path, false, 1, 0));
+        photo->SetListed({.folder = mark, .id = LFindFileId(path, mark)});
+    }
+    LNullTaskProgress progress;
+    DiscImageNotes notes;
+    DiscImage image;
+    ASSERT_EQ(image.Plan(progress, compilation, {.disc_type = kDataDvdUdf}, notes), LTaskResult::Done);
+    OutputOf("cd " + source.Path() + "; mv 1 x; mv 2 1; mv x 2");
+    const TemporaryFolder folder;
+    WriteSparse(image, folder / "image.iso");
+    EXPECT_EQ(OutputOf("7z e -so " + (folder / "image.iso")), "12");
+}
+
 // Does something once, in the middle of the image.
 struct Meanwhile : ImageOutput {
     explicit Meanwhile(std::function<void()> action) : action(std::move(action)) {}
