@@ -203,7 +203,7 @@ private:
     void DiscChanged() override;
     void FileAdded(LFileSystemNode& file) override;
     void FileRemoved(LFileSystemNode& file) override;
-    void FileRenamed(LFileSystemNode& file) override;
+    void FilesRenamed(const std::vector<LFileSystemNode*>& files) override;
     void RowAdded(size_t row) override;
     void RowRemoved(size_t row) override;
     void RowChanged(size_t row) override;

@@ -77,9 +77,12 @@ void MainDialog::FileRemoved(LFileSystemNode& file)
     TreeDeleteItem(kTree, file.AttachedObject());
 }
 
-void MainDialog::FileRenamed(LFileSystemNode& file)
+void MainDialog::FilesRenamed(const std::vector<LFileSystemNode*>& files)
 {
-    TreeSetItemText(kTree, file.AttachedObject(), file.Name());
+    TreeBeginUpdate(kTree);
+    for (const LFileSystemNode* file : files)
+        TreeSetItemText(kTree, file->AttachedObject(), file->Name());
+    TreeEndUpdate(kTree);
     TreeSort(kTree);
 }
 

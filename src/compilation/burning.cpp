@@ -7,6 +7,7 @@
 #include "compilation/late_files.h"
 #include "compilation/mp3_disc.h"
 #include "compilation/music_burning.h"
+#include "compilation/renamed_files.h"
 #include "compilation/video_burning.h"
 #include "compilation/video_folders.h"
 #include "discrec/drives/drive_list.h"
@@ -280,7 +281,7 @@ public:
                 return kCanceled;
             LeaveImageOut(m_compilation, m_order);
             // While a disc is fetched, a phone or another program may put more into the folders.
-            if (!AcceptsFoldersAsListed(m_person, m_compilation))
+            if (!FollowRenamedFiles(m_person, m_compilation) || !AcceptsFoldersAsListed(m_person, m_compilation))
                 return kCanceled;
         }
         if (!ForgetLostFiles())
@@ -415,7 +416,7 @@ static BurnErrorCode BurnCompilation(LPerson& person, Compilation& compilation, 
         return reason;
     DiskType disk_type = compilation->disk_type;
     LeaveImageOut(compilation, order);
-    if (!AcceptsFoldersAsListed(person, compilation))
+    if (!FollowRenamedFiles(person, compilation) || !AcceptsFoldersAsListed(person, compilation))
         return kCanceled;
     if (!AcceptsVideoFolders(person, compilation, order, disk_type))
         return kCanceled;

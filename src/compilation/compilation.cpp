@@ -3,6 +3,7 @@
 #include "compilation/disc_settings.h"
 #include "foundation/files/paths.h"
 
+#include <algorithm>
 #include <utility>
 
 void Compilation::Replace(DiscContent content)
@@ -76,7 +77,7 @@ LFileSystemNode* Compilation::MoveFile(LFileSystemNode& file, LFileSystemNode& f
 void Compilation::RenameFile(LFileSystemNode& file, std::string_view name)
 {
     file.Rename(name);
-    Tell(&CompilationWatcher::FileRenamed, file);
+    Tell(&CompilationWatcher::FilesRenamed, std::vector{&file});
 }
 
 // What was moved into it from other folders, which may stay on the list.
@@ -124,6 +125,38 @@ void Compilation::FollowRenamedFolder(const std::string& old_path, const std::st
     m_not_missed = std::move(not_missed);
     for (size_t row = 0; row < m_content.RowCount(); row++)
         Tell(&CompilationWatcher::RowChanged, row);
+}
+
+void Compilation::FollowRenamedFiles(const std::map<LFileSystemNode*, std::string>& paths)
+{
+    std::map<LFileSystemNode*, std::string> names;
+    for (const auto& [file, path] : paths) {
+        if (file->Name() == LGetFileNameFromPath(file->SourcePath()))
+            names[file] = LGetFileNameFromPath(path);
+        file->SetSourcePath(path);
+    }
+    std::map<LFileSystemNode*, std::string> gone; // which get a number behind the names that others have now
+    std::set<const LFileSystemNode*> full; // folders in which a person has given one of the names to another file
+    for (const auto& [file, name] : names) {
+        LFileSystemNode* const other = file->Parent()->FindChild(name);
+        if (other && !names.contains(other) && other->Listed().is_gone)
+            gone[other] = name;
+        else if (other && !names.contains(other))
+            full.insert(file->Parent());
+    }
+    std::vector<LFileSystemNode*> renamed;
+    for (auto* const part : {&names, &gone}) {
+        std::erase_if(*part, [&full](const auto& file) { return full.contains(file.first->Parent()); });
+        for (const auto& [file, name] : *part) { // many take the name of the next one
+            file->Rename(LFormat(".%d", renamed.size()));
+            renamed.push_back(file);
+        }
+    }
+    for (const auto* const part : {&names, &gone})
+        for (const auto& [file, name] : *part)
+            file->Rename(name);
+    if (!renamed.empty())
+        Tell(&CompilationWatcher::FilesRenamed, renamed);
 }
 
 void Compilation::InsertTrack(size_t row, LAudioCDTrack track)

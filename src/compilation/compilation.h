@@ -42,7 +42,7 @@ public:
     virtual void DiscChanged() = 0;                      // its type, within the family, or its name
     virtual void FileAdded(LFileSystemNode& file) = 0;   // with all below it
     virtual void FileRemoved(LFileSystemNode& file) = 0; // before it goes
-    virtual void FileRenamed(LFileSystemNode& file) = 0;
+    virtual void FilesRenamed(const std::vector<LFileSystemNode*>& files) = 0;
     virtual void RowAdded(size_t row) = 0;
     virtual void RowRemoved(size_t row) = 0;
     virtual void RowChanged(size_t row) = 0;
@@ -72,6 +72,8 @@ public:
     void RenameFile(LFileSystemNode& file, std::string_view name);
     void RemoveFile(LFileSystemNode& file);
     void FollowRenamedFolder(const std::string& old_path, const std::string& path); // the files that lie in it
+    // With their new paths. Their names on the disc follow, too, unless a person has given them others.
+    void FollowRenamedFiles(const std::map<LFileSystemNode*, std::string>& paths);
 
     // Paths that nobody misses on the list: of what was taken off it, or made of it, as its image. When a file that was
     // taken off had changed last; else 0. The next card has photos of the same names.

@@ -191,7 +191,7 @@ BurnErrorCode DiscSources::CheckLengths(LPerson& person, Compilation& compilatio
             return kCanceled;
         const int error = is_audio ? kAudioUnreadable : kFileUnreadable;
         if (is_another && (growth != 0 || !has_same_time))
-            return BurnErrorCode(error, LFormat("%s: %s", files[i].path, kAnotherFile));
+            return BurnErrorCode(error, LFormat("%s: %s", files[i].path, FileState(files[i].path).NameAnother(listed)));
         if (growth < 0)
             return BurnErrorCode(error, LFormat("%s: %s", files[i].path, kIsShorter));
         if (is_audio && compilation->tracks[row].mp3) { // made of what it was before

@@ -153,8 +153,11 @@ bool IsLinkOfRunningProgram(const std::string& path)
 // What programs keep beside a document while it is open. Closed during the burn, it would be missed on the disc.
 bool IsLockOfDocument(const std::string& path)
 {
+    constexpr uintmax_t kLargest = 165; // of "~$letter.docx", but not of "~$1000 laptops.pdf"
     const std::string name = LGetFileNameFromPath(path);
-    return (name.starts_with(".~lock.") && name.ends_with("#")) || name.starts_with("~$") || IsSwapFileInUse(path) ||
+    std::error_code none;
+    return (name.starts_with(".~lock.") && name.ends_with("#")) ||
+           (name.starts_with("~$") && std::filesystem::file_size(path, none) <= kLargest) || IsSwapFileInUse(path) ||
            IsLinkOfRunningProgram(path);
 }
 

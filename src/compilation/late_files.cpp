@@ -2,6 +2,7 @@
 
 #include "compilation/disc_types.h"
 #include "compilation/file_to_add.h"
+#include "compilation/renamed_files.h"
 #include "discrec/filesystems/item_names.h"
 #include "foundation/files/file_kind.h"
 #include "foundation/files/folder_iterator.h"
@@ -171,6 +172,8 @@ bool AcceptsFoldersAsListed(LPerson& person, Compilation& compilation)
 
 std::vector<std::string> TakeFilesAsTheyAre(LPerson& person, Compilation& compilation)
 {
+    if (!FollowRenamedFiles(person, compilation))
+        return {};
     const std::vector<LFileSystemNode*> listed = FilesBelow(*compilation->files.GetRoot());
     std::vector<std::string> paths;
     for (const LFileSystemNode* file : listed)
@@ -182,7 +185,8 @@ std::vector<std::string> TakeFilesAsTheyAre(LPerson& person, Compilation& compil
         const FileToAdd& now = files[i];
         const bool is_same = now.size == file.Size() && file.Listed().HasTime(now.listed.changed, true);
         const bool is_emptied = now.size == 0 && LHasAlwaysContent(now.path); // the burn tells
-        if (!now.has_content || is_same || is_emptied || IsNeverEditedSince(now, file.Listed()))
+        if (!now.has_content || file.Listed().is_gone || is_same || is_emptied ||
+            IsNeverEditedSince(now, file.Listed()))
             continue;
         if (now.size > file.Size())
             grown.push_back(now.path);

@@ -12,6 +12,7 @@
 #include <filesystem>
 #include <functional>
 #include <optional>
+#include <set>
 
 struct MovedProject::File {
     std::string path, there;                 // where it was, and would be now
@@ -172,6 +173,7 @@ void MovedProject::FindPlaces(const std::vector<File>& files)
         folder.has_moved_files |= file.HasMoved();
         folder.has_old_files |= file.HasStayed();
     }
+    std::set<std::string> copies; // folders with a file that may be an older one
     for (const File& file : files) {
         const Place place = FindPlace(file, folders[Above(file.path)]);
         m_places[file.path] = place;
@@ -179,7 +181,13 @@ void MovedProject::FindPlaces(const std::vector<File>& files)
             continue;
         m_unclear[Above(file.there)] = Above(file.path);
         m_have_changed |= !file.IsThere() || !(file.state == file.old_state);
+        if (file.IsThere())
+            copies.insert(Above(file.there));
     }
+    // Who says which are meant means all of such a folder, also what seems to have come with the project.
+    for (const File& file : files)
+        if (copies.contains(Above(file.there)) && file.old_state.error == 0 && !file.HasMoved())
+            m_places[file.path] = Place::Unclear;
 }
 
 MovedProject::Place MovedProject::FindPlace(const File& file, const Folder& folder) const

@@ -14,6 +14,7 @@
 #include "compilation/mp3_disc.h"
 #include "compilation/prepare_menus.h"
 #include "compilation/project_entry.h"
+#include "compilation/renamed_files.h"
 #include "discrec/drives/drive_list.h"
 #include "discrec/drives/drive_question.h"
 #include "foundation/files/file_kind.h"
@@ -68,14 +69,17 @@ struct ProjectFiles {
     int found = 0;
     std::vector<std::string> missing = {};  // of which nobody has told yet
     std::vector<std::string> unusable = {}; // the same, with the reasons
+    std::set<const LXmlNode*> taken = {};   // files that are gone, and whose name another one of the project has
     std::set<uint64_t> ids = {};            // of all, as they were listed
     std::map<std::string, FolderOfProject> folders = {};
     std::vector<std::string> changed = {}; // since the project was saved
 
     // Photos may have got new numbers, and songs, too. Then the path is that of another one. Backups and recordings put
     // the older one aside each night.
-    bool FindStranger(const LXmlNode& entry, const std::string& path, uint64_t size, const LListedFile& listed)
+    bool IsStranger(const LXmlNode& entry, const std::string& path, uint64_t size, const LListedFile& listed) const
     {
+        if (taken.contains(&entry))
+            return true;
         const std::optional<LListedFile> saved = ReadListed(entry);
         const bool has_same_size = size == uint64_t(LStringToInt64(entry.GetAttribute("size")));
         const LFileKind kind = LGetFileKind(path);
@@ -84,7 +88,14 @@ struct ProjectFiles {
         if (!is_numbered || is_same || (has_same_size && saved->HasTime(listed.changed, true)))
             return false;
         const FileState file(path);
-        if (file.made >= saved->since || file.FindRenamed(*saved).empty() || ids.contains(file.id))
+        if (file.made >= saved->since || ids.contains(file.id))
+            return false; // a new version, or one of a list whose names count
+        return !file.FindRenamed(*saved).empty() || LFindNameOfId(LGetFolderFromPath(path), saved->id).empty();
+    }
+
+    bool FindStranger(const LXmlNode& entry, const std::string& path, uint64_t size, const LListedFile& listed)
+    {
+        if (!IsStranger(entry, path, size, listed))
             return false;
         unusable.push_back(path + ": another file has this name now.");
         return true;
@@ -751,6 +762,14 @@ bool SaveProject(LPerson& person, Compilation& compilation, const std::string& p
     return true;
 }
 
+static void TellRenamed(LPerson& person, const char* text, const std::vector<std::string>& files)
+{
+    if (!files.empty() && person.IsThere())
+        person.Ask({.text = LFormat("%s\n\n%s", text, Shorten(files)), .caption = "Project Files Changed"});
+    else if (!files.empty())
+        LTellUnattended(text, Shorten(files)); // no failure: that may be meant
+}
+
 LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::string& path)
 {
     struct Loaded {
@@ -759,6 +778,8 @@ LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::st
         std::string error;
         LXmlNode* root = nullptr;
         std::optional<MovedProject> moved = {};
+        std::set<const LXmlNode*> taken = {};
+        std::vector<std::string> followed = {}, renamed_away = {}; // that had other names when it was saved
     };
     const auto loaded = std::make_shared<Loaded>();
     const LTaskResult read = LRunOrLeave(person, "Opening the project", [loaded, given_path = path](LTaskProgress&) {
@@ -791,8 +812,16 @@ LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::st
     const std::optional<bool> takes_files_beside_it = AskWhichFilesAreMeant(person, path, *loaded->moved);
     if (!takes_files_beside_it)
         return LTaskResult::Cancelled;
+    const bool is_chosen = person.IsThere() || GetDiscFamily(*FindProjectType(*root)) != DiscFamily::Data;
     const LTaskResult followed = LRunOrLeave(person, "Opening the project", [=](LTaskProgress&) {
         loaded->moved->FollowFiles(*loaded->root, *takes_files_beside_it);
+        if (is_chosen) {
+            loaded->followed = FindRenamedAway(*loaded->root);
+            loaded->taken = FollowRenamedFiles(*loaded->root);
+        }
+        loaded->renamed_away = FindRenamedAway(*loaded->root);
+        std::erase_if(loaded->followed,
+            [&](const std::string& path) { return std::ranges::count(loaded->renamed_away, path) > 0; });
         return LTaskResult::Done;
     });
     if (followed != LTaskResult::Done)
@@ -802,7 +831,7 @@ LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::st
     Compilation next;
     next.Replace(CreateEmptyDisc(*FindProjectType(*root)));
     UseDiscSettings(*root, next->Family());
-    ProjectFiles files;
+    ProjectFiles files{.taken = loaded->taken};
     ForEachFile(*root, [&files](const LXmlNode& entry, const std::string&) {
         files.ids.insert(ReadListed(entry).value_or(LListedFile()).id);
     });
@@ -844,5 +873,11 @@ LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::st
     if (result != LTaskResult::Done)
         return result;
     TellOtherFolders(person, files);
+    TellRenamed(person,
+        "These files of the project have other names now. The list keeps to them, and not to what has their old names:",
+        loaded->followed);
+    TellRenamed(person,
+        "These files of the project have other names now, and others have theirs. Add them if they are to be burned:",
+        loaded->renamed_away);
     return result;
 }

@@ -97,6 +97,7 @@ TEST(Adding, AFolderComesWithoutTheLocksOfItsOpenDocuments)
     for (const char* lock : {"lock", "SingletonLock", ".#letter.txt"})
         std::filesystem::create_symlink("127.0.1.1:+4711", folder / lock);
     std::filesystem::create_symlink("/proc/self/mounts", folder / "mtab");
+    std::ofstream(folder / "~$900 trip.pdf") << std::string(1000, 'x'); // nobody locks such a name
     const std::ofstream vim(folder / ".open.swo"), kate(folder / ".open.kate-swp"), log(folder / "log.txt");
     Person person;
     Compilation compilation;
@@ -104,7 +105,7 @@ TEST(Adding, AFolderComesWithoutTheLocksOfItsOpenDocuments)
     AddFiles(person, compilation, {.paths = {folder.Path()}});
     EXPECT_THAT(SourcePaths(compilation.Content()),
         testing::UnorderedElementsAre(folder / "letter.odt", folder / ".profile", folder / "~letter",
-            folder / ".lost.swp", folder / ".lost.kate-swp", folder / "log.txt"));
+            folder / ".lost.swp", folder / ".lost.kate-swp", folder / "log.txt", folder / "~$900 trip.pdf"));
     EXPECT_THAT(person.not_needed, testing::IsEmpty());
 }
 

@@ -145,7 +145,7 @@ public:
     void DiscChanged() override {}
     void FileAdded(LFileSystemNode& file) override { files.push_back(file.Name()); }
     void FileRemoved(LFileSystemNode& file) override { std::erase(files, file.Name()); }
-    void FileRenamed(LFileSystemNode&) override {}
+    void FilesRenamed(const std::vector<LFileSystemNode*>&) override {}
     void RowAdded(size_t row) override { rows.insert(rows.begin() + row, (*compilation)->RowName(row)); }
     void RowRemoved(size_t row) override { rows.erase(rows.begin() + row); }
     void RowChanged(size_t row) override { rows[row] = (*compilation)->RowName(row); }
@@ -665,6 +665,24 @@ TEST(Compilation, AFolderIsNotBurnedUnaskedWithoutWhatCameLater)
         EXPECT_EQ(AcceptsFoldersAsListed(person, compilation), !c.asks_for);
     }
     g_is_on_stick = false;
+}
+
+// As mail that somebody sorts: it has left a folder before that was read, and come into another one after that.
+TEST(Compilation, AScriptNamesWhatWasMovedWhileItsFolderWasRead)
+{
+    const TemporaryFolder folder;
+    const std::string moved = folder / "mail/read/2";
+    MakeFile(folder, "mail/read/1");
+    MakeFile(folder, "unread");
+    sleep(1); // the list tells seconds
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    ASSERT_EQ(AddFiles(script, compilation, {.paths = {folder / "mail"}}), LTaskResult::Done);
+    std::filesystem::rename(folder / "unread", moved);
+    MakeFile(folder, "mail/read/3"); // is for the next disc
+    EXPECT_TRUE(AcceptsFoldersAsListed(script, compilation));
+    EXPECT_THAT(script.not_needed, ElementsAre(moved + ": it was moved while its folder was read."));
 }
 
 // An audio CD has no room for them, but it may only be a step on the way to an MP3 disc.
@@ -1280,6 +1298,14 @@ TEST(Compilation, KnowsWhichFilesAreMeantWhenItsProjectWasMovedOrCopied)
         {"", "mv home/* far; rm far/photos/1.jpg; mkdir home/photos; echo 2 >home/photos/1.jpg", "far", "far", nullptr},
         {"", "mv home next; rm -r next/photos; mkdir -p home/photos; echo 2 >home/photos/1.jpg", "next", "next",
             nullptr},
+        {"cp home/note far", "cp home/letter home/x.ovp far", "far", "home", "home", true},
+        {"mkdir next; cp home/note next", "cp home/letter home/x.ovp next; rm home/letter", "next", "next", "home",
+            true},
+        {"mkdir next; cp home/note next", "mv home/letter next; echo 2 >home/letter; cp home/x.ovp next", "next",
+            "next", "home", true},
+        {"cp home/letter far", "mv home/x.ovp far; echo 2 >home/x.ovp", "far", "home", "home"},
+        {"", "mv home/* far; sed -i s/$/edited/ far/letter; echo 2 >home/letter", "far", "far", "far"},
+        {"cp -p home/letter far; rm home/letter", "cp home/x.ovp far", "far", "far", "home"},
     };
     LNobody script;
     Compilation compilation;
@@ -1349,9 +1375,182 @@ TEST(Compilation, TakesNoOtherFileForOneThatWasRenamed)
         const BurnErrorCode result = Burn(script, compilation, order);
         EXPECT_EQ(result.code, are_all_listed ? kFileUnreadable : kNoErrors) << result.message;
         if (!are_all_listed)
-            EXPECT_EQ(OutputOf("7z e -so " + (folder / "disc.iso") + " 1.jpg"), "taken as 1.jpg");
+            EXPECT_EQ(OutputOf("7z e -so " + (folder / "disc.iso") + " 2.jpg"), "taken as 1.jpg");
         OpenProject(script, compilation, folder / "x.ovp");
         EXPECT_EQ(script.missing.empty(), are_all_listed);
+        if (are_all_listed)
+            EXPECT_EQ(SourcePaths(compilation.Content()), files);
+    }
+}
+
+// Somebody has put the old version aside, and means the new one. Where the name doesn't tell, it may be the next file.
+TEST(Compilation, TakesTheNewVersionWhereTheOldOneWasPutAside)
+{
+    const struct {
+        const char *listed, *renamed;
+        bool is_clear;
+    } cases[] = {{"cv.odt", "old cv.odt", true}, {"cv.odt", "cv_1.odt", true}, {"cv.odt", "draft.odt", false},
+        {"sea.jpg", "sea_orig.jpg", false}, {"scan.pdf", "lease.pdf", false}, {"tape.wav", "Anna.wav", false}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.renamed);
+        const TemporaryFolder folder;
+        std::ofstream(folder / c.listed) << "before";
+        std::ofstream(folder / "next") << "another size";
+        sleep(1); // the list tells seconds
+        LNobody script;
+        Compilation compilation;
+        compilation.Replace(CreateEmptyDisc(kDataDvd));
+        ASSERT_EQ(AddFiles(script, compilation, {.paths = {folder / c.listed}}), LTaskResult::Done);
+        std::filesystem::rename(folder / c.listed, folder / c.renamed);
+        std::filesystem::rename(folder / "next", folder / c.listed);
+        BurnOrder order{.settings = {}, .image_path = folder / "disc.iso"};
+        EXPECT_EQ(Burn(script, compilation, order).code, c.is_clear ? kNoErrors : kFileUnreadable);
+        if (c.is_clear)
+            EXPECT_EQ(OutputOf("7z e -so " + (folder / "disc.iso")), "another size");
+    }
+}
+
+// A disc must not get one file twice and lack another.
+TEST(Compilation, HasEachOfItsFilesThoughTheyChangeTheirNames)
+{
+    struct Case {
+        const char *done, *added_then;   // in a shell, and to the list
+        const char* on_disc;             // names, and those that the files had first; null: the burn is refused
+        TemporaryFolder folders[2] = {}; // for a list that is saved meanwhile, too
+    } cases[] = {
+        {"mv 1.jpg beach.jpg", nullptr, "Anna.jpg:sea beach.jpg:1 cv.odt:cv old cv.odt:old cv"},
+        {"mv 1.jpg x; mv sea.jpg 1.jpg; mv x sea.jpg", nullptr, "Anna.jpg:sea cv.odt:cv old cv.odt:old cv sea.jpg:1"},
+        {"mv 'old cv.odt' 'older cv.odt'; mv cv.odt 'old cv.odt'; echo next >cv.odt", nullptr, nullptr},
+        {"mv sea.jpg Chelsea.jpg; echo next >sea.jpg", nullptr, nullptr},
+        {"mv sea.jpg sea.bak; echo edited >sea.jpg", nullptr, "1.jpg:1 Anna.jpg:edited cv.odt:cv old cv.odt:old cv"},
+        {"mv 1.jpg 5.jpg; echo next >1.jpg", "5.jpg", "1.jpg:next 5.jpg:1 Anna.jpg:sea cv.odt:cv old cv.odt:old cv"},
+        {"mv 1.jpg sea.jpg", nullptr, nullptr},
+        {"mv 2.jpg 1.jpg", nullptr, nullptr}, // which isn't on the list
+        {"mv 1.jpg bay.jpg_original; echo edited >bay.jpg", nullptr,
+            "Anna.jpg:sea bay.jpg:edited cv.odt:cv old cv.odt:old cv"},
+        {": >1.jpg", nullptr, nullptr},
+    };
+    constexpr const char* kNames[] = {"1.jpg", "cv.odt", "old cv.odt", "sea.jpg"};
+    for (const Case& c : cases)
+        for (const TemporaryFolder& folder : c.folders) {
+            for (const char* name : kNames)
+                std::ofstream(folder / name) << LGetFileTitle(name);
+            std::ofstream(folder / "2.jpg") << "not chosen";
+        }
+    sleep(1); // the list tells seconds
+    for (const Case& c : cases)
+        for (const bool is_saved : {false, true}) {
+            SCOPED_TRACE(testing::Message() << c.done << is_saved);
+            const TemporaryFolder& folder = c.folders[is_saved];
+            LNobody script;
+            Compilation compilation;
+            compilation.Replace(CreateEmptyDisc(kDataDvd));
+            for (const char* name : kNames)
+                ASSERT_EQ(AddFiles(script, compilation, {.paths = {folder / name}}), LTaskResult::Done);
+            compilation.RenameFile(*compilation->files.GetRoot()->FindChild("sea.jpg"), "Anna.jpg");
+            OutputOf("cd " + folder.Path() + "; " + c.done);
+            if (c.added_then)
+                ASSERT_EQ(AddFiles(script, compilation, {.paths = {folder / c.added_then}}), LTaskResult::Done);
+            if (is_saved)
+                ASSERT_TRUE(SaveProject(script, compilation, folder / "x.ovp"));
+            BurnOrder order{.settings = {}, .image_path = folder / "disc.iso"};
+            const BurnErrorCode result = Burn(script, compilation, order);
+            EXPECT_EQ(result.code, c.on_disc ? kNoErrors : kFileUnreadable) << result.message;
+            if (c.on_disc)
+                EXPECT_EQ(
+                    OutputOf("cd " + folder.Path() + "; 7z x -odisc disc.iso >/dev/null; cd disc; echo $(grep '' *)"),
+                    c.on_disc + std::string("\n"));
+        }
+}
+
+// A new one was put in front of them. The names of the disc follow, and what is new is missed, as the last one was not.
+TEST(Compilation, KeepsToItsFilesWhenTheyGetNewNumbers)
+{
+    for (const char* ending : {".jpg", ".wav", ".odt"})
+        for (const bool is_saved : {false, true}) {
+            SCOPED_TRACE(testing::Message() << ending << is_saved);
+            const TemporaryFolder folder;
+            const auto path = [&](const std::string& name) { return folder / "trip/" + name + ending; };
+            std::filesystem::create_directory(folder / "trip");
+            for (const char* name : {"1", "2", "3"})
+                std::ofstream(path(name)) << "made as " << name;
+            sleep(1); // the list tells seconds
+            Person person(0);
+            Compilation compilation;
+            compilation.Replace(CreateEmptyDisc(kDataDvd));
+            ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "trip"}}), LTaskResult::Done);
+            LFileSystemNode& trip = *compilation->files.GetRoot()->FindChild("trip");
+            compilation.RenameFile(*trip.FindChild(std::string("2") + ending), std::string("2 best") + ending);
+            ASSERT_TRUE(SaveProject(person, compilation, folder / "x.ovp"));
+            for (const char* name : {"3", "2", "1"})
+                std::filesystem::rename(path(name), path(std::string(1, char(name[0] + 1))));
+            std::ofstream(path("1")) << "the new one";
+            if (is_saved)
+                OpenProject(person, compilation, folder / "x.ovp");
+            BurnOrder order{.settings = {}, .image_path = folder / "disc.iso"};
+            order.choose = [](BurnOrder&, uint64_t) { return true; };
+            EXPECT_EQ(Burn(person, compilation, order).code, kNoErrors) << person.read;
+            const bool goes_by_names = is_saved && std::string_view(ending) == ".odt"; // as backups do
+            EXPECT_EQ(OutputOf("7z e -so " + (folder / "disc.iso")),
+                goes_by_names ? "the new onemade as 1made as 2" : "made as 1made as 2made as 3");
+            EXPECT_THAT(person.read, HasSubstr(path(goes_by_names ? "4" : "1")));
+            EXPECT_THAT(Names(*compilation->files.GetRoot()), Contains(std::string("trip/2 best") + ending));
+        }
+}
+
+// Logs are numbered anew each night, and a project means those that have the names.
+TEST(Compilation, TellsWhichDocumentsOfItsProjectHaveOtherNumbers)
+{
+    const TemporaryFolder folder;
+    for (const char* name : {"1.odt", "2.odt"})
+        std::ofstream(folder / name) << "made as " << name;
+    Person person(0);
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "1.odt", folder / "2.odt"}}), LTaskResult::Done);
+    ASSERT_TRUE(SaveProject(person, compilation, folder / "x.ovp"));
+    OutputOf("cd " + folder.Path() + "; mv 2.odt 3.odt; mv 1.odt 2.odt; echo new > 1.odt");
+    OpenProject(person, compilation, folder / "x.ovp");
+    EXPECT_THAT(person.read, AllOf(HasSubstr("have other names now"), HasSubstr(folder / "3.odt")));
+}
+
+// Titles that were typed stay with their songs, also for a script.
+TEST(Compilation, KnowsItsSongsByOtherNumbers)
+{
+    const struct {
+        const char* done;
+        std::vector<std::string> songs; // as they were numbered before; "new" wasn't there
+    } cases[] = {{"mv 1.wav x; mv 2.wav 1.wav; mv x 2.wav", {"1", "2", "3"}},
+        {"mv 3.wav 4.wav; cp new 3.wav", {"1", "2", "3"}}, {"rm 2.wav; mv 3.wav 2.wav", {"1", "3"}},
+        {"rm 3.wav; mv 4.wav 3.wav", {"1", "2"}},
+        {"rm 3.wav; mv 2.wav 3.wav; mv 1.wav 2.wav; cp new 1.wav", {"1", "2"}},
+        {"mv 1.wav x; mv 2.wav 1.wav; mv x 2.wav; cp new 3.wav.part; mv 3.wav.part 3.wav", {"1", "2", "new"}}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.done);
+        const TemporaryFolder folder;
+        const std::string in_folder = "cd " + folder.Path() + "; ";
+        OutputOf(in_folder + "for i in 1 2 3 4; do sox -n -r 8000 -c 1 $i.wav synth $((4+i)) sine; done; cp 4.wav new");
+        sleep(1); // the list tells seconds
+        LNobody script;
+        Compilation compilation;
+        compilation.Replace(CreateEmptyDisc(kAudioCd));
+        ASSERT_EQ(AddFiles(script, compilation, {.paths = {folder / "1.wav", folder / "2.wav", folder / "3.wav"}}),
+            LTaskResult::Done);
+        std::map<uint64_t, std::string> names = {{std::filesystem::file_size(folder / "new"), "new"}};
+        for (size_t row = 0; row < 3; row++) {
+            names[compilation->tracks[row].size] = std::to_string(row + 1);
+            compilation.RenameRow(row, "Title " + std::to_string(row + 1));
+        }
+        ASSERT_TRUE(SaveProject(script, compilation, folder / "x.ovp"));
+        OutputOf(in_folder + c.done);
+        OpenProject(script, compilation, folder / "x.ovp");
+        std::vector<std::string> songs;
+        for (const LAudioCDTrack& track : compilation->tracks) {
+            songs.push_back(names[track.size]);
+            EXPECT_TRUE(songs.back() == "new" || track.name == "Title " + songs.back()) << track.name;
+        }
+        EXPECT_EQ(songs, c.songs);
+        EXPECT_EQ(script.missing.empty(), songs.size() == 3);
     }
 }
 

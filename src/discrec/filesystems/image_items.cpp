@@ -14,11 +14,9 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
-#include <memory>
 #include <span>
 #include <sys/stat.h>
 #include <unistd.h>
-#include <unordered_set>
 #include <utility>
 
 // 0 when there is none.
@@ -50,12 +48,7 @@ public:
     static constexpr size_t kItemsForOne = 1000;
     static constexpr size_t kMostThreads = 8;
 
-    using Ids = std::unordered_set<uint64_t>;
-
-    ExaminingThread(std::span<const ImageItem> items, std::shared_ptr<const Ids> all_ids)
-        : m_items(items.begin(), items.end()), m_all_ids(std::move(all_ids))
-    {
-    }
+    explicit ExaminingThread(std::span<const ImageItem> items) : m_items(items.begin(), items.end()) {}
     ~ExaminingThread() override { StopAndWait(); }
 
     void Run() override
@@ -75,22 +68,23 @@ public:
 private:
     void Examine(ImageItem& item)
     {
-        FollowRenamed(item);
         const std::string& path = item.path;
         struct stat status;
         errno = 0;
-        const char* reason = nullptr;
+        std::string reason;
         if (stat(path.c_str(), &status) != 0 || !S_ISREG(status.st_mode) || !platform::mayRead(path))
             reason = errno ? strerror(errno) : "it is no file any more";
         else if (status.st_size == 0 && platform::hidesSize(path))
             reason = kHidesSize;
-        else if (HasAnotherInItsPlace(item, status) || HasNameOfDeleted(item))
-            reason = kAnotherFile;
+        else if (item.listed.is_gone)
+            reason = "it was deleted or moved away, and another file has its name now";
+        else if (HasAnotherInItsPlace(item, status))
+            reason = FileState(path).NameAnother(item.listed);
         else if (status.st_size == 0 && item.size > 0 && LHasAlwaysContent(path))
             reason = "this file is empty now. What wrote it may have failed";
         else if (const int error = status.st_size > 0 ? FindFaultOfFolder(path) : 0)
             reason = strerror(error);
-        if (reason) {
+        if (!reason.empty()) {
             m_notes.push_back(LFormat("\"%s\" cannot be read: %s.", path, reason));
             return;
         }
@@ -98,38 +92,6 @@ private:
         item.size = status.st_size;
         item.device = platform::deviceOf(path, status.st_dev);
         item.inode = status.st_ino;
-    }
-
-    // 0: there is no such file, or its disk doesn't tell.
-    uint64_t FindId(const std::string& path)
-    {
-        if (std::string folder = LGetFolderFromPath(path); folder != m_folder) {
-            m_folder = std::move(folder);
-            m_mark = LFindFolderMark(m_folder);
-        }
-        return LFindFileId(path, m_mark);
-    }
-
-    // Photos that got new numbers since they were listed still come onto the disc, and with the names of the list.
-    void FollowRenamed(ImageItem& item)
-    {
-        const uint64_t id = item.listed.id == 0 ? 0 : FindId(item.path);
-        if (id == item.listed.id)
-            return;
-        if (id != 0) {
-            const std::string renamed = FileState(item.path).FindRenamed(item.listed);
-            item.path = renamed.empty() ? item.path : renamed;
-        } else if (LMayBeScan(item.path)) {
-            const std::string name = LFindNameOfId(m_folder, item.listed.id);
-            item.path = name.empty() ? item.path : LMakePath(m_folder, name);
-        }
-    }
-
-    // Then the next photo, which is on the list, too, may have it by now.
-    bool HasNameOfDeleted(const ImageItem& item)
-    {
-        const uint64_t id = LMayComeFromCamera(item.path) && item.listed.id != 0 ? FindId(item.path) : 0;
-        return id != 0 && id != item.listed.id && m_all_ids->contains(id);
     }
 
     // Clouds and shares know names and sizes also when they can't be reached, and the disc would hold nothing else. One
@@ -147,10 +109,7 @@ private:
     }
 
     std::vector<ImageItem> m_items;
-    const std::shared_ptr<const Ids> m_all_ids; // also those of the other threads
     DiscImageNotes m_notes;
-    std::string m_folder; // of the file before
-    LFolderMark m_mark;
     std::string m_folder_that_answers;
 };
 
@@ -180,17 +139,11 @@ bool CollectItems(LTaskProgress& progress, const LFileSystemNode& root,
 
     const size_t thread_count =
         std::min(items.size() / ExaminingThread::kItemsForOne + 1, ExaminingThread::kMostThreads);
-    const auto all_ids = std::make_shared<ExaminingThread::Ids>();
-    for (const ImageItem& item : items)
-        all_ids->insert(item.listed.id);
-    if (!left_out.empty()) // another one may have the name of one of these by now
-        for (const ImageItem& item : ListLevels(root, {}))
-            all_ids->insert(item.listed.id);
     std::vector<LLeavableThread<ExaminingThread>> threads;
     for (size_t i = 0; i < thread_count; ++i) {
         const size_t first = items.size() * i / thread_count;
         const size_t last = items.size() * (i + 1) / thread_count;
-        threads.emplace_back(new ExaminingThread(std::span(items).subspan(first, last - first), all_ids));
+        threads.emplace_back(new ExaminingThread(std::span(items).subspan(first, last - first)));
         if (!threads.back()->Start())
             threads.back()->Run(); // the system is out of threads
     }

@@ -139,7 +139,7 @@ LTaskResult Decoding::ReadAll(LTaskProgress& progress, bool without_pause, const
         if (const char* const change = file.FindChangeOrWriter())
             return Fail(track, change);
         if (file.Before().IsAnotherThan(m_tracks[track].listed, m_tracks[track].size))
-            return Fail(track, kAnotherFile);
+            return Fail(track, file.Before().NameAnother(m_tracks[track].listed));
         if (HasLostItsEnd(source, m_tracks[track]))
             return Fail(track, uint64_t(file.Before().status.st_size) == m_tracks[track].size
                                    ? "A part of it is damaged"

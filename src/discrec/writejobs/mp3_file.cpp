@@ -220,7 +220,7 @@ LTaskResult GiveMp3FileItsTitles(LTaskProgress& progress, LAudioCDTrack& track, 
     file->level = track.mp3 ? track.mp3->level : 0; // else it would be measured and copied again for the next disc
     file->settings = is_made ? track.mp3->settings : LoadSettings();
     if (!is_made && kept.Before().IsAnotherThan(track.listed, track.size))
-        return Fail(error, kAudioUnreadable, LFormat("%s: %s", old, kAnotherFile));
+        return Fail(error, kAudioUnreadable, LFormat("%s: %s", old, kept.Before().NameAnother(track.listed)));
     LAudioFileTags tags;
     tags.ReadByExtension(old);
     const LAudioTags::Values before = tags.All();

@@ -22,8 +22,10 @@ LFolderMark LFindFolderMark(const std::string& folder)
 uint64_t LFindFileId(const std::string& path, const LFolderMark& folder)
 {
     struct statx file = {};
-    if (!folder.keeps_ids || statx(AT_FDCWD, path.c_str(), 0, STATX_INO | STATX_BTIME, &file) != 0 ||
-        file.stx_btime.tv_sec == 0)
+    constexpr unsigned kFacts = STATX_INO | STATX_BTIME | STATX_NLINK;
+    if (!folder.keeps_ids || statx(AT_FDCWD, path.c_str(), 0, kFacts, &file) != 0 || file.stx_btime.tv_sec == 0)
+        return 0;
+    if (file.stx_nlink > 1) // once it is edited under one of its names, it would seem to be called as the other
         return 0;
     // The number alone goes to the next new file once this one is deleted.
     constexpr uint64_t kSpread = 0x9E3779B97F4A7C15;
@@ -56,12 +58,31 @@ std::string LFindNameOfId(const std::string& folder, uint64_t id)
     return name == names.by_id.end() ? std::string() : name->second;
 }
 
-// Editors and other tools keep the old version beside the new one, as "letter.odt~", "letter.bak" or
-// "photo.jpg_original".
-static bool IsCalledAsBackup(const std::string& name, const std::string& of)
+static std::string WithoutNumbers(std::string_view name)
+{
+    std::string kept;
+    for (const char letter : name)
+        if (!isdigit(uint8_t(letter)))
+            kept += letter;
+        else if (!kept.ends_with('0'))
+            kept += '0';
+    return kept;
+}
+
+bool LHasOtherNumber(std::string_view name, std::string_view now)
+{
+    return name != now && WithoutNumbers(name) == WithoutNumbers(now);
+}
+
+bool LIsPutAside(const std::string& name, const std::string& now)
 {
     const auto stem = [](const std::string& file) { return file.substr(0, file.rfind('.')); };
-    return name.starts_with(of) || name.starts_with("." + of) || stem(name) == stem(of);
+    if (LHasOtherNumber(name, now))
+        return false;
+    const std::string& part = LMayBeScan(name) ? name : stem(name);
+    const size_t place = now.find(part); // as in "old-scan.pdf", but not in "12.jpg"
+    const bool has_old_name = place != now.npos && (place == 0 || !isalnum(uint8_t(now[place - 1])));
+    return has_old_name || stem(now) == stem(name);
 }
 
 std::string FileState::FindRenamed(const LListedFile& listed) const
@@ -70,15 +91,15 @@ std::string FileState::FindRenamed(const LListedFile& listed) const
     if (error || id == 0 || listed.id == 0 || id == listed.id || lstat(path.c_str(), &link) != 0 ||
         S_ISLNK(link.st_mode))
         return {}; // links lead to the newest one, for example
-    const std::string folder = LGetFolderFromPath(path), old_name = LGetFileNameFromPath(path);
-    const std::string name = LFindNameOfId(folder, listed.id);
-    const std::string stem = old_name.substr(0, old_name.rfind('.'));
-    const bool is_version = name.starts_with(stem) && !isdigit(uint8_t(name[stem.size()])); // "IMG_1_orig.jpg"
-    const bool was_here_before = made < listed.since && !is_version;                        // under another name
-    const size_t place = name.find(old_name); // as in "old-scan.pdf", but not in "12.jpg"
-    const bool has_old_name = place != name.npos && (place == 0 || !isalnum(uint8_t(name[place - 1])));
-    const bool may_be_next_scan = LMayBeScan(path) && !has_old_name;
-    // Else somebody has put the old version aside, to make the new one of it.
-    const bool is_another = !name.empty() && !IsCalledAsBackup(name, old_name) && (was_here_before || may_be_next_scan);
-    return is_another ? LMakePath(folder, name) : std::string();
+    const std::string folder = LGetFolderFromPath(path), name = LFindNameOfId(folder, listed.id);
+    return name.empty() || LIsPutAside(LGetFileNameFromPath(path), name) ? std::string() : LMakePath(folder, name);
+}
+
+std::string FileState::NameAnother(const LListedFile& listed) const
+{
+    const std::string renamed = FindRenamed(listed);
+    return renamed.empty() ? kAnotherFile
+                           : "it is called \"" + LGetFileNameFromPath(renamed) +
+                                 "\" now, and another file has its name. Remove it from the list, and add the one that "
+                                 "you mean";
 }

@@ -37,6 +37,14 @@ uint64_t LFindFileId(const std::string& path, const LFolderMark& folder);
 // The name of the file in a folder that has this id; empty when there is none.
 std::string LFindNameOfId(const std::string& folder, uint64_t id);
 
+// As photos that were numbered anew.
+bool LHasOtherNumber(std::string_view name, std::string_view now);
+
+// Whether a file with a new name is an old version, and what has its name the new one. Editors and other tools call it
+// "letter.odt~", "letter.bak" or "photo.jpg_original", and people "old letter.odt". But "scan.pdf" may only have got
+// its proper name, "scan of the lease.pdf", before the next one came.
+bool LIsPutAside(const std::string& name, const std::string& now);
+
 // As exactly as disks tell it: by std::time, a file may be made some milliseconds from now.
 inline time_t LReadClock()
 {
@@ -49,7 +57,8 @@ struct LListedFile {
     time_t changed = 0; // last; 0: unknown
     LFolderMark folder = {};
     time_t since = LReadClock();
-    uint64_t id = 0; // as LFindFileId tells it
+    uint64_t id = 0;      // as LFindFileId tells it
+    bool is_gone = false; // and another file has its path by now
 
     bool HasTime(time_t now, bool has_same_size) const
     {
@@ -92,6 +101,9 @@ struct FileState {
     // The file on the list, when that lies beside it under another name: photos were numbered anew, or a scan got a
     // proper name before the next one came. Else empty.
     std::string FindRenamed(const LListedFile& listed) const;
+
+    // What to tell when another file has taken its place.
+    std::string NameAnother(const LListedFile& listed) const;
 
     // Whether it was copied since then to where the photos of the last card were. A copy keeps the time of the photo,
     // and is made after it; what was edited is made and changed at once. Films and songs may have been made anew

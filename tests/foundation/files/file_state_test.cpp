@@ -130,3 +130,16 @@ TEST(FileState, TellsWhenAnotherFileHasTheNameOfOneThatWasRenamed)
         std::filesystem::remove(scan);
     }
 }
+
+// Programs that find duplicates make one file of them.
+TEST(FileState, TakesNoOtherNameOfAFileForItsNewOne)
+{
+    const TemporaryFolder folder;
+    const std::string photo = folder / "2.jpg";
+    std::ofstream(photo) << "photo";
+    std::filesystem::create_hard_link(photo, folder / "9.jpg");
+    const LListedFile listed{.changed = 1, .id = FileState(photo).id};
+    std::filesystem::remove(photo);
+    std::ofstream(photo) << "photo, edited";
+    EXPECT_EQ(FileState(photo).FindRenamed(listed), "");
+}
