@@ -68,9 +68,9 @@ protected:
     StayAwake m_at_work{m_person}; // the same, where it may take long
     LDiskBurnSettings m_burn_settings;
     std::optional<LDriveChoice> m_last_source; // that a disc was read from
-    std::string m_image_to_write; // an image that is to be burned itself
-    std::string m_image_target;   // where an image goes, instead of asking
-    int m_copies = 1;             // that a command line asks for
+    std::string m_image_to_write;              // an image that is to be burned itself
+    std::string m_image_target;                // where an image goes, instead of asking
+    int m_copies = 1;                          // that a command line asks for
 
 private:
     struct CommandLine;

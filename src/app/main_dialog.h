@@ -318,7 +318,7 @@ private:
     bool m_on_tool_page = false;               // a tab without a compilation
     bool m_changing_type = false;
     LPersonAtWindow m_at_window{*this};
-    platform::Token m_stay_logged_in;          // while there is something to save
-    bool m_no_invalid_media_message = false;   // "Do not tell me this again"
-    bool m_has_missing_files = false;          // among those that were added last
+    platform::Token m_stay_logged_in;        // while there is something to save
+    bool m_no_invalid_media_message = false; // "Do not tell me this again"
+    bool m_has_missing_files = false;        // among those that were added last
 };

@@ -643,6 +643,18 @@ bool MayBeAnotherFolder(const std::string& path, const FolderOfProject& folder)
     return !folder.file.folder.MayBe(now) || (!is_known && folder.CountOthers() > 1);
 }
 
+void TellChange(LPerson& person, const char* text, const std::vector<std::string>& paths)
+{
+    if (paths.empty())
+        return;
+    constexpr const char* kCaption = "Project Files Changed";
+    const std::string told = LFormat(text, Shorten(paths));
+    if (person.IsThere())
+        person.Ask({.text = told, .caption = kCaption, .kind = LQuestion::Kind::Warning});
+    else
+        LTellUnattended(kCaption, told); // which a script may mean: its disc is no failure
+}
+
 void TellOtherFolders(LPerson& person, const ProjectFiles& files)
 {
     const auto find = [folders = files.folders](LTaskProgress&) {
@@ -654,18 +666,11 @@ void TellOtherFolders(LPerson& person, const ProjectFiles& files)
     };
     const std::vector<std::string> others =
         LFindOrLeave(person, "Looking for the project's files", find).value_or(std::vector<std::string>());
-    if (others.empty())
-        return;
-    constexpr const char* kCaption = "Project Files Changed";
-    const std::string text = LFormat(
+    TellChange(person,
         "Since the project was saved, most of its files in these folders have changed:\n%s\n\nIf you have edited them, "
         "all is well. If a folder was renamed or another memory card is there now, they are other files: remove them "
         "from the list and add the right ones.",
-        Shorten(others));
-    if (person.IsThere())
-        person.Ask({.text = text, .caption = kCaption, .kind = LQuestion::Kind::Warning});
-    else
-        LTellUnattended(kCaption, text); // which a script may mean: its disc is no failure
+        others);
 }
 
 // Its folder may have another name since the project was opened; saved there, it is to find its files. False when the
@@ -760,14 +765,6 @@ bool SaveProject(LPerson& person, Compilation& compilation, const std::string& p
     }
     compilation.SetProject(saving->file);
     return true;
-}
-
-static void TellRenamed(LPerson& person, const char* text, const std::vector<std::string>& files)
-{
-    if (!files.empty() && person.IsThere())
-        person.Ask({.text = LFormat("%s\n\n%s", text, Shorten(files)), .caption = "Project Files Changed"});
-    else if (!files.empty())
-        LTellUnattended(text, Shorten(files)); // no failure: that may be meant
 }
 
 LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::string& path)
@@ -873,11 +870,13 @@ LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::st
     if (result != LTaskResult::Done)
         return result;
     TellOtherFolders(person, files);
-    TellRenamed(person,
-        "These files of the project have other names now. The list keeps to them, and not to what has their old names:",
+    TellChange(person,
+        "These files of the project have other names now. The list keeps to them, and not to what has their old "
+        "names:\n\n%s",
         loaded->followed);
-    TellRenamed(person,
-        "These files of the project have other names now, and others have theirs. Add them if they are to be burned:",
+    TellChange(person,
+        "These files of the project have other names now, and others have theirs. Add them if they are to be "
+        "burned:\n\n%s",
         loaded->renamed_away);
     return result;
 }
