@@ -11,6 +11,7 @@
 #include "platform/base/files.h"
 
 #include <algorithm>
+#include <array>
 #include <cerrno>
 #include <filesystem>
 #include <optional>
@@ -81,13 +82,29 @@ bool IsFilmOrSuch(LFile& file, const std::string& path)
     return kind == Film || kind == Song || kind == Picture || kind == Project || kind == NoMedia;
 }
 
-// FAT says how large the blocks of its disk are. Computers don't take it from a disc when its own are larger.
-bool HasSmallBlocks(const std::string& start)
+// Other file systems than those of discs know how large the blocks of their disk are. Computers don't take them from a
+// disc when its own are larger.
+bool HasSmallBlocks(LFile& file)
 {
-    constexpr size_t kBlockSize = 11, kFat = 54, kFat32 = 82;
+    const std::string start = file.ReadAt(0, 2048);
+    if (start.size() < 2048)
+        return false;
     const std::string_view text = start;
-    return (text.substr(kFat).starts_with("FAT") || text.substr(kFat32).starts_with("FAT")) &&
-           ReadU16(start, kBlockSize) < kSectorSize;
+    constexpr size_t kNtfs = 3, kFat = 54, kFat32 = 82, kBlockSize = 11;
+    if (text.substr(kNtfs).starts_with("NTFS") || text.substr(kFat).starts_with("FAT") ||
+        text.substr(kFat32).starts_with("FAT"))
+        return ReadU16(start, kBlockSize) < kSectorSize;
+    constexpr size_t kExFat = 3, kBlockBits = 108;
+    if (text.substr(kExFat).starts_with("EXFAT"))
+        return start[kBlockBits] < 11;
+    constexpr size_t kExt = 1024, kExtMark = kExt + 56, kExtBlocks = kExt + 24;
+    if (ReadU16(start, kExtMark) == 0xEF53)
+        return start[kExtBlocks] == 0; // 1 KB
+    constexpr int64_t kAnchor = 256;   // the block of UDF that leads to all others
+    return std::ranges::any_of(std::array<int64_t, 2>{512, 1024}, [&file](int64_t block_size) {
+        const std::string anchor = file.ReadAt(kAnchor * block_size, 16);
+        return anchor.size() == 16 && ReadU16(anchor, 0) == 2 && ReadU32(anchor, 12) == kAnchor;
+    });
 }
 
 // Many systems are offered as an image for discs and as another one for memory sticks, which has partitions. Images of
@@ -96,10 +113,10 @@ bool IsForOtherDisks(LFile& file)
 {
     constexpr size_t kTable = 446, kEntry = 16, kType = 4, kSignature = 510, kSize = 512;
     const std::string start = file.ReadAt(0, kSize);
+    if (HasSmallBlocks(file))
+        return true;
     if (start.size() < kSize || ReadU16(start, kSignature) != 0xAA55)
         return false;
-    if (HasSmallBlocks(start))
-        return true;
     bool has_partition = false;
     for (size_t at = kTable; at < kSignature; at += kEntry) {
         const bool is_entry = (start[at] & 0x7F) == 0; // else it is the program of a file system without partitions
@@ -145,6 +162,9 @@ ImageFault FindFault(const std::string& path)
     if (!is_known && IsFilmOrSuch(file, path))
         return {LFormat("%s is no image of a disc, and nothing could open it there", path)};
     const int64_t size = file.Size(), end = image.FindFileSystemEnd(size / kSectorSize) * int64_t(kSectorSize);
+    constexpr std::string_view kLists[] = {".cue", ".ccd", ".mds", ".toc"};
+    if (!is_known && std::ranges::find(kLists, LStrToLower(LGetFileExtension(path))) != std::end(kLists))
+        return {LFormat("%s only tells what is in the image beside it. Choose that one", path), true};
     if (!is_known && size > 0 && size <= kFreeBytes) // such as "Not Found", or a list of the tracks of a ".bin"
         return {LFormat("%s is too small for an image. Failed downloads leave such files", path)};
     if (!is_known && end == 0 && IsForOtherDisks(file))

@@ -150,6 +150,21 @@ INSTANTIATE_TEST_SUITE_P(Written, ImagesOfAllKinds,
         Image{"ForMemorySticks", "truncate -s 2M image" + kPromise, "image is made for memory sticks"},
         Image{
             "ForFloppyDisks", "truncate -s 1440K image" + kFloppy, "image is made for memory sticks, cards or floppy"},
+        Image{"Fat32OfMemorySticks",
+            "truncate -s 2M image && printf '\\0\\2' | dd of=image bs=1 seek=11 conv=notrunc"
+            " && printf FAT32 | dd of=image bs=1 seek=82 conv=notrunc",
+            "image is made for memory sticks"},
+        Image{"UdfOfMemorySticks", "truncate -s 3M image && mkudffs -b 512 image", "image is made for memory sticks"},
+        Image{"UdfOfLargerBlocks", "truncate -s 3M image && mkudffs -b 1024 image", "image is made for memory sticks"},
+        Image{"ExtOfMemorySticks",
+            "truncate -s 2M image && printf '\\123\\357' | dd of=image bs=1 seek=1080 conv=notrunc",
+            "image is made for memory sticks"},
+        Image{"ExFatOfMemorySticks",
+            "truncate -s 2M image && printf EXFAT | dd of=image bs=1 seek=3 conv=notrunc"
+            " && printf '\\11' | dd of=image bs=1 seek=108 conv=notrunc",
+            "image is made for memory sticks"},
+        Image{"DvdRamWithExt", "truncate -s 2M image && printf '\\123\\357' | dd of=image bs=1 seek=1080 conv=notrunc"
+                               " && printf '\\2' | dd of=image bs=1 seek=1048 conv=notrunc"},
         Image{"DvdRamWithFat", "truncate -s 1440K image" + kFloppy + kLargeBlocks},
         Image{"IsoBehindAPause", kIso + " && (head -c 307200 /dev/zero; cat image) >late && mv late image",
             "image begins with the pause"},
@@ -184,6 +199,8 @@ TEST_F(WriteIsoToDiscTest, AsksBeforeAFilmIsWrittenLikeAnImage)
     std::filesystem::rename(film, image + ".nrg"); // of a music CD
     LNobody script;
     EXPECT_THAT(Write(script, image + ".nrg").message, testing::HasSubstr("only be burned with the program"));
+    std::filesystem::rename(image + ".nrg", image + ".cue");
+    EXPECT_THAT(Write(script, image + ".cue").message, testing::HasSubstr("the image beside it. Choose that one"));
     ExpectNothingWritten();
 }
 
