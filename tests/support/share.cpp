@@ -186,14 +186,15 @@ private:
 
 } // namespace
 
-void OnShare(const std::map<std::string, SharedFile>& files, const std::function<void(const std::string& folder)>& body)
+void OnShare(const std::map<std::string, SharedFile>& files, const std::function<void(const std::string& folder)>& body,
+    const char* kind)
 {
-    const auto mount_share = [&files](const std::string& folder) {
+    const auto mount_share = [&files, kind](const std::string& folder) {
         const int device = open("/dev/fuse", O_RDWR | O_CLOEXEC);
         const std::string options = "fd=" + std::to_string(device) +
                                     ",rootmode=40000,user_id=" + std::to_string(geteuid()) +
                                     ",group_id=" + std::to_string(getegid());
-        if (device < 0 || mount("share", folder.c_str(), "fuse", MS_RDONLY, options.c_str()) != 0)
+        if (device < 0 || mount("share", folder.c_str(), kind, MS_RDONLY, options.c_str()) != 0)
             return false;
         if (fork() == 0) {
             prctl(PR_SET_PDEATHSIG, SIGKILL);

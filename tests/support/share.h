@@ -20,6 +20,7 @@ struct SharedFile {
 };
 
 // Runs a part of a test in a process of its own that sees these files, by their names, in the folder it is given. The
-// volume tells that it has 0 of 0 blocks. Skips the test where the system doesn't let us mount it.
-void OnShare(
-    const std::map<std::string, SharedFile>& files, const std::function<void(const std::string& folder)>& body);
+// volume tells that it has 0 of 0 blocks. kind: of the file system, "fuse" or "fuse.gocryptfs" for example. Skips the
+// test where the system doesn't let us mount it.
+void OnShare(const std::map<std::string, SharedFile>& files, const std::function<void(const std::string& folder)>& body,
+    const char* kind = "fuse");

@@ -2,6 +2,7 @@
 
 #include "foundation/files/paths.h"
 #include "platform/base/files.h"
+#include "platform/base/volumes.h"
 
 #include <algorithm>
 #include <chrono>
@@ -31,7 +32,9 @@ static size_t FindMost()
 static bool IsOnDisk(const ImageItem& item, const std::string& folder)
 {
     const unsigned kind = major(item.device); // some file systems of disks have none
-    return kind != 0 ? kind != SCSI_CDROM_MAJOR : platform::keepsFileNumbers(folder);
+    if (kind != 0)
+        return kind != SCSI_CDROM_MAJOR;
+    return platform::keepsFileNumbers(folder) || platform::showsOtherFolder(folder);
 }
 
 struct OpenFiles::Shared {

@@ -298,7 +298,8 @@ std::map<std::string, std::string> readExtendedAttributes(int file)
 
 bool flushToDisk(int file)
 {
-    return fsync(file) == 0 || errno == EINVAL || errno == EOPNOTSUPP;
+    // Some encrypted folders can't find a file any more that has lost its name.
+    return fsync(file) == 0 || errno == EINVAL || errno == EOPNOTSUPP || errno == ENOENT;
 }
 
 void flushVolume(const std::string& folder)

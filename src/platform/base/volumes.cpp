@@ -1,6 +1,7 @@
 #include "platform/base/volumes.h"
 
 #include "platform/base/descriptor.h"
+#include "platform/base/files.h"
 #include "platform/base/folders.h"
 
 #include <algorithm>
@@ -8,6 +9,7 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <fstream>
+#include <iterator>
 #include <linux/msdos_fs.h>
 #include <set>
 #include <sstream>
@@ -159,6 +161,17 @@ bool isOnFtpServer(const std::string& path)
 bool isOnWebDavServer(const std::string& path)
 {
     return path.find("/gvfs/dav") != path.npos;
+}
+
+bool showsOtherFolder(const std::string& path)
+{
+    constexpr std::string_view kKinds[] = {
+        "ecryptfs", "fuse.bindfs", "fuse.cryfs", "fuse.encfs", "fuse.gocryptfs", "fuse.securefs", "overlay"};
+    std::ifstream table(kMountTable);
+    const std::string folder = mountPoint(path);
+    return std::ranges::any_of(parseMounts(table), [&](const Volume& mount) {
+        return mount.path == folder && std::ranges::find(kKinds, mount.fileSystem) != std::end(kKinds);
+    });
 }
 
 uint64_t deviceOf(const std::string& path, uint64_t told)

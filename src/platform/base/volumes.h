@@ -37,6 +37,10 @@ bool isOnFtpServer(const std::string& path);
 // GNOME and others show clouds in this way.
 bool isOnWebDavServer(const std::string& path);
 
+// Whether it shows the files of another folder, as encrypted homes, vaults of the desktop and systems that run from a
+// stick do. It looks like a share then, and is none.
+bool showsOtherFolder(const std::string& path);
+
 // The device that a file lies on: what stat has told, but for such songs the drive.
 uint64_t deviceOf(const std::string& path, uint64_t told);
 
