@@ -245,13 +245,13 @@ INSTANTIATE_TEST_SUITE_P(Burning, Outcomes, testing::Values(
         .status = 1, .words = {"The inserted disc is not empty"}},
     Case{.name = "ADriveThatAnotherProgramUsesIsNoBadDisc", .disc = "type dvd+r", .prepare = USED_ELSEWHERE,
         .arguments = DRIVE "-type datadvd -file photos -burn",
-        .status = 1, .words = {"Close other programs that use it"}},
+        .status = 1, .words = {"If it writes a disc, wait until that is finished"}},
     Case{.name = "ADriveThatOthersMayUseIsNotMissing", .disc = "type dvd+r", .prepare = "touch $SIMULATED_BURNER/forbidden;",
         .arguments = DRIVE "-type datadvd -file photos -burn",
         .status = 1, .words = {"You have no right to use the drive"}},
     Case{.name = "ADiscThatAnotherProgramWritesIsNotErased", .disc = "type dvd+rw\nfull", .prepare = USED_ELSEWHERE,
         .arguments = DRIVE "-erase",
-        .status = 1, .words = {"Close other programs that use it"}}
+        .status = 1, .words = {"If it writes a disc, wait until that is finished"}}
 ), NameOf);
 
 // Settings of earlier versions kept what had been ticked for one disc.

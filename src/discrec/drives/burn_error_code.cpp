@@ -6,7 +6,8 @@ static const char* const kMessages[] = {
     /* 0 */ "No errors",
     /* 1 */ "User canceled the burn",
     /* 2 */ "The inserted disc is not empty",
-    /* 3 */ "The drive could not be opened. Close other programs that use it and try again",
+    /* 3 */
+    "Another program uses the drive. If it writes a disc, wait until that is finished; else close it. Then try again",
     /* 4 */ "The disc has no boot sectors",
     /* 5 */ "The disc could not be erased. Try another disc",
     /* 6 */ "The disc could not be formatted. Try another disc",
