@@ -138,12 +138,26 @@ static int64_t FindEndOfMatroska(LFile& file)
     return at - bytes + content;
 }
 
+// Flash films tell behind each piece how long it was.
+static bool EndsInFlashTag(LFile& file)
+{
+    constexpr int64_t kHeader = 11, kLength = 4;
+    if (file.ReadAt(0, 3) != "FLV")
+        return false;
+    const std::string length = file.ReadAt(std::max<int64_t>(file.Size() - kLength, 0), kLength);
+    const int64_t size = length.size() == kLength ? ReadBig32(length.data()) : 0;
+    const int64_t start = file.Size() - kLength - size;
+    const std::string header = start > 0 ? file.ReadAt(start, kLength) : "";
+    return header.size() < kLength || (ReadBig32(header.data()) & 0xFFFFFF) + kHeader != size;
+}
+
 bool LIsFilmCut(const std::string& path)
 {
     LFile file = LOpenToRead(path);
     const int64_t stated = std::max({FindStatedEnd(file), LookThroughBoxes(file).end, FindEndOfMatroska(file)});
     constexpr int64_t kMostZeros = 1 << 16; // many programs make the file as large as it becomes, and fill it then
-    return (stated > file.Size() && stated < kUnknown) || file.Size() - FindLastBytes(file, file.Size()) > kMostZeros;
+    return (stated > file.Size() && stated < kUnknown) || EndsInFlashTag(file) ||
+           file.Size() - FindLastBytes(file, file.Size()) > kMostZeros;
 }
 
 bool LIsWholeMatroska(const std::string& path)

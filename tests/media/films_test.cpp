@@ -1029,7 +1029,7 @@ TEST(Films, OfWhichHalfHasArrivedAreNamed)
     const FilmMaker maker;
     for (const auto& [name, codec] : {std::pair("a.mkv", "mpeg4"), {"a.avi", "mpeg4"}, {"a.wmv", "mpeg4"},
              {"a.ogv", "libtheora"}, {"a.m2ts", "mpeg2video"}, {"a.mp4", "mpeg4 -movflags frag_keyframe+empty_moov"},
-             {"b.mp4", "mpeg4 -movflags +faststart"}})
+             {"b.mp4", "mpeg4 -movflags +faststart"}, {"a.flv", "flv1"}})
         for (const int seconds : {40, 12}) {
             SCOPED_TRACE(name + std::string(" of ") + std::to_string(seconds));
             const std::string path = maker.Make(name, std::string("-c:v ") + codec, seconds);
