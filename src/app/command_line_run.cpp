@@ -93,7 +93,7 @@ void CommandLineRun::EndBurning(const BurnOrder& order)
 BurnErrorCode CommandLineRun::Burn()
 {
     const DiskType disk_type = m_compilation->disk_type;
-    BurnOrder order = BeginBurning(disk_type, m_compilation->files.Label() + ".iso");
+    BurnOrder order = BeginBurning(disk_type, LMakeValidFileName(m_compilation->files.Label()) + ".iso");
     order.settings.Bootable = !m_compilation->boot_file.empty();
     if (order.settings.Bootable)
         order.settings.BootFile = m_compilation->boot_file;
