@@ -329,6 +329,7 @@ LTaskResult MainDialog::AddPaths(AddFilesJob job)
     const LTaskResult result = CommandLineRun::AddPaths(job);
     KillTimer(kCapacityWhileAdding);
     NoteFileStates(); // files are dropped from another program, which is still the active one
+    WatchListedFolders();
     // Once they are filled: in an open folder every new file would cost more. The inner ones first.
     for (auto folder = m_new_folders.rbegin(); folder != m_new_folders.rend(); ++folder)
         TreeExpandItem(kTree, *folder);

@@ -225,6 +225,11 @@ void MainDialog::OnTimer(int32_t id)
     case kLookAtDiscAgain:
         LookAtDiscAgain();
         break;
+    case kFollowEditedFiles:
+        if (m_busy || LMenusAreDisabled()) // a task works with the list
+            return SetTimer(id, 300);
+        m_edited_files.Follow(m_compilation, std::exchange(m_arrived_files, {}));
+        break;
     }
 }
 

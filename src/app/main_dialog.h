@@ -5,6 +5,7 @@
 #include "app/file_states.h"
 #include "app/main_window.h"
 #include "app/song_player.h"
+#include "compilation/edited_files.h"
 #include "controls/cool_button_container.h"
 #include "controls/help_links.h"
 #include "controls/list_handlers.h"
@@ -20,6 +21,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -118,6 +120,7 @@ private:
         kCopyDiscLater = 9,
         kStartUpWizard = 10,
         kLookAtDiscAgain = 12,
+        kFollowEditedFiles = 13,
     };
 
     // main_dialog.cpp
@@ -286,6 +289,8 @@ private:
     void NoteFileStates();
     void LookForChangedFiles();
     enum class ShorterFiles { Reopen, Leave };
+    void WatchListedFolders();
+    bool FollowRenamedRows(const FileStates& now);
     void ReopenChangedFiles(const FileStates& now, ShorterFiles shorter);
     void OfferProgram(int32_t command);
     void OfferConverter();
@@ -311,6 +316,9 @@ private:
     std::map<std::string, int> m_extension_icons; // of the tree, by extension
     FileStates m_file_states;                     // of tracks and films, when they were opened
     FileStateReader m_file_state_reader;
+    EditedFiles m_edited_files;
+    platform::Token m_watched_folders;
+    std::set<std::string> m_arrived_files;     // in these, and not looked at yet
     std::vector<LTreeItem> m_new_folders;      // of the tree, to be opened
     std::deque<std::string> m_images_to_write; // that were opened, one after the other
     bool m_is_beside_removed = false;          // what is selected since then, and nobody has chosen

@@ -5,13 +5,16 @@
 #include "audioformats/open_audio_file.h"
 #include "audioformats/wave_writer.h"
 #include "compilation/adding.h"
+#include "compilation/disc_types.h"
 #include "compilation/file_to_add.h"
+#include "compilation/renamed_files.h"
 #include "discrec/writejobs/track_source.h"
 #include "foundation/files/file_kind.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
+#include "platform/base/arrivals.h"
 #include "services/companion_program.h"
 #include "services/consent.h"
 #include "services/disc_label.h"
@@ -222,6 +225,22 @@ void MainDialog::OnDeactivate()
 {
     EndDrags(); // the mouse button comes up in another window
     NoteFileStates();
+    WatchListedFolders();
+}
+
+void MainDialog::WatchListedFolders()
+{
+    constexpr size_t kMostFolders = 1000; // the system has no more than some thousand for all programs
+    constexpr int kPause = 300;           // in which an editor deletes the old version
+    std::set<std::string> folders;
+    for (const KnownFile& file : FindKnownFiles(m_compilation.Content()))
+        if (file.listed.id != 0 && folders.size() < kMostFolders) // else it may lie on a share that doesn't answer
+            folders.insert(LGetFolderFromPath(file.path));
+    m_watched_folders = platform::watchArrivals(folders, [this](std::string path) {
+        if (m_arrived_files.empty())
+            SetTimer(kFollowEditedFiles, kPause);
+        m_arrived_files.insert(std::move(path));
+    });
 }
 
 void MainDialog::OnActivate()
@@ -246,10 +265,32 @@ void MainDialog::LookForChangedFiles()
         FilesOfRows(), [this](const FileStates& now) { ReopenChangedFiles(now, ShorterFiles::Reopen); });
 }
 
+// Songs may have got other numbers: each row keeps to its own. False when the person didn't want to wait.
+bool MainDialog::FollowRenamedRows(const FileStates& now)
+{
+    const FileStates before = m_file_states;
+    const std::vector<std::string> paths = FilesOfRows();
+    const auto has_changed = [&](const std::string& path) {
+        const auto known = before.find(path), state = now.find(path);
+        return known != before.end() && (state == now.end() || !(known->second == state->second));
+    };
+    if (std::ranges::none_of(paths, has_changed))
+        return true;
+    if (!FollowRenamedFiles(*m_person, m_compilation))
+        return false;
+    const std::vector<std::string> new_paths = FilesOfRows();
+    for (size_t row = 0; row < paths.size(); row++)
+        if (const auto known = before.find(paths[row]); new_paths[row] != paths[row] && known != before.end())
+            m_file_states.insert_or_assign(new_paths[row], known->second);
+    return true;
+}
+
 // What another program has changed while the person was there. A song that plays waits for its end.
 void MainDialog::ReopenChangedFiles(const FileStates& now, ShorterFiles shorter)
 {
     if (m_busy || LMenusAreDisabled()) // a task or a question; the window becomes active after it
+        return;
+    if (!FollowRenamedRows(now))
         return;
     const FileStates before = m_file_states; // a song may be there twice
     for (size_t row = 0; row < m_compilation->RowCount(); row++) {

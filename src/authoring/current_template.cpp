@@ -2,11 +2,13 @@
 
 #include "foundation/files/file.h"
 #include "foundation/files/file_locks.h"
+#include "foundation/files/file_state.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
 #include "foundation/texts/format.h"
 #include "foundation/texts/text_utilities.h"
+#include "foundation/xml/listed_file.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -47,6 +49,20 @@ std::string FindSource(const std::string& file, const std::string& folder, const
     const std::string path = LFindTemplateFile(folder, file);
     const bool is_known = file.starts_with('/') && std::ranges::find(known_files, file) != known_files.end();
     return is_known && !LFileExists(path) ? LFindTemplateFile(LGetCurrentTemplateFolder(), file) : path;
+}
+
+// By that a project knows them again: photos may get other numbers.
+void NoteHowPhotosAre(LXmlNode& menu_template, const std::vector<std::string>& photos)
+{
+    for (LXmlChildIterator menu(menu_template, "menu"); menu; ++menu) {
+        LXmlNode* const background = menu->FindChild("background");
+        const std::string path = background ? background->GetAttribute("file") : "";
+        if (std::ranges::find(photos, path) == photos.end())
+            continue;
+        const FileState photo(path);
+        WriteListed(*background, photo.status.st_size,
+            {.changed = photo.status.st_mtime, .folder = photo.folder, .id = photo.id});
+    }
 }
 
 // Whoever uses this computer, too, doesn't see what a project names.
@@ -191,13 +207,18 @@ LTaskResult LSaveCurrentTemplate(
         known_files = FindNamedFiles(previous_template);
     uintmax_t room = 1 << 30; // for all of them
     bool is_written = true;
+    std::vector<std::string> photos; // of the person's own, that aren't copies yet
     for (const std::string& file : FindNamedFiles(menu_template)) {
         const std::string source = file == new_picture ? file : FindSource(file, folder, known_files);
+        if (file.starts_with('/') && source == file)
+            photos.push_back(file);
         const bool is_read_in_its_place = file.starts_with('/') && LFileExists(file);
         is_written &= CopyNamedFile(progress, file, source, next, room) || is_read_in_its_place;
     }
     std::string text;
-    is_written = is_written && menu_template.Write(text) && LReplaceFile(LMakePath(next, kFileName), text);
+    LXmlNode noted = menu_template;
+    NoteHowPhotosAre(noted, photos);
+    is_written = is_written && noted.Write(text) && LReplaceFile(LMakePath(next, kFileName), text);
     if (progress.IsCancelled() || !is_written) {
         LDeleteFolder(next);
         return progress.IsCancelled() ? LTaskResult::Cancelled : LTaskResult::Failed;

@@ -8,6 +8,7 @@
 #include "compilation/file_to_add.h"
 #include "compilation/mp3_conversion.h"
 #include "compilation/mp3_disc.h"
+#include "compilation/renamed_files.h"
 #include "discrec/writejobs/mp3_file.h"
 #include "discrec/writejobs/track_source.h"
 #include "foundation/files/file_kind.h"
@@ -632,8 +633,19 @@ private:
     std::vector<std::string> m_changed;
 };
 
+// The next letter or scan often has the name that the last one had before it got a proper one.
+static bool FollowRenamedBefore(LPerson& person, Compilation& compilation, const std::vector<std::string>& paths)
+{
+    const std::set<std::string> next(paths.begin(), paths.end());
+    const auto is_next = [&next](const KnownFile& file) { return next.contains(file.path); };
+    return std::ranges::none_of(FindKnownFiles(compilation.Content()), is_next) ||
+           FollowRenamedFiles(person, compilation, paths);
+}
+
 LTaskResult AddFiles(LPerson& person, Compilation& compilation, const AddFilesJob& given)
 {
+    if (!FollowRenamedBefore(person, compilation, given.paths))
+        return LTaskResult::Cancelled;
     AddFilesJob job = given;
     if (!job.folder)
         job.folder = compilation->files.GetRoot();

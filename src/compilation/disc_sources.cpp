@@ -179,6 +179,11 @@ BurnErrorCode DiscSources::CheckLengths(LPerson& person, Compilation& compilatio
         if (row == kNoRow || !files[i].has_content)
             continue;
         const LListedFile& listed = m_sources[i].listed;
+        const int error = is_audio ? kAudioUnreadable : kFileUnreadable;
+        if (listed.is_gone && m_sources[i].IsNeeded()) // another row may have its path by now
+            return BurnErrorCode(
+                error, LFormat("%s: %s. On the list it is number %d, \"%s\"", files[i].path,
+                           FileState(files[i].path).NameAnother(listed), row + 1, compilation->RowName(row)));
         const bool has_same_size = files[i].size == m_sources[i].size;
         const bool has_same_time = listed.HasTime(files[i].listed.changed, has_same_size);
         if (has_same_size && has_same_time)
@@ -189,7 +194,6 @@ BurnErrorCode DiscSources::CheckLengths(LPerson& person, Compilation& compilatio
         int64_t growth = 0;
         if (MeasureGrowth(person, compilation.Content(), row, growth) == LTaskResult::Cancelled)
             return kCanceled;
-        const int error = is_audio ? kAudioUnreadable : kFileUnreadable;
         if (is_another && (growth != 0 || !has_same_time))
             return BurnErrorCode(error, LFormat("%s: %s", files[i].path, FileState(files[i].path).NameAnother(listed)));
         if (growth < 0)

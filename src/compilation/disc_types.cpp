@@ -4,6 +4,7 @@
 #include "compilation/disc_names.h"
 #include "compilation/file_to_add.h"
 #include "compilation/mp3_disc.h"
+#include "compilation/renamed_files.h"
 #include "foundation/files/file_state.h"
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
@@ -96,6 +97,8 @@ bool IsAnotherFile(
 {
     const bool has_same_size = now.size == known.size;
     const bool has_same_time = known.listed.HasTime(now.listed.changed, has_same_size);
+    if (known.listed.is_gone)
+        return true;
     if ((has_same_size && has_same_time) || !IsNeverEditedSince(now, known.listed))
         return false;
     int64_t growth = 0;
@@ -235,6 +238,8 @@ bool AcceptsDiscWithout(LPerson& person, const std::vector<std::string>& failed)
 
 LTaskResult ChangeDiscType(LPerson& person, Compilation& compilation, DiskType disk_type)
 {
+    if (!FollowRenamedFiles(person, compilation))
+        return LTaskResult::Cancelled;
     const DiscFamily family = GetDiscFamily(disk_type);
     const std::string next_name = FindNextName(compilation.Content(), disk_type);
     LTaskResult result = LTaskResult::Done;

@@ -236,7 +236,7 @@ bool IsNeverEditedSince(const FileToAdd& item, const LListedFile& listed)
 {
     const bool seems_edited = item.listed.changed >= listed.since && listed.folder.MayBe(item.listed.folder) &&
                               !LMayComeFromCamera(item.path);
-    if (!item.drive.empty())
+    if (!item.drive.empty() || listed.is_gone)
         return true;
     const FileState state(item.path);
     return !state.FindRenamed(listed).empty() || (!seems_edited && state.IsNeverEditedSince(listed));

@@ -6,6 +6,7 @@
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
+#include "foundation/xml/listed_file.h"
 
 #include <algorithm>
 #include <cstdlib>

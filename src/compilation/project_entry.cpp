@@ -1,32 +1,32 @@
 #include "compilation/project_entry.h"
 
 #include "compilation/file_to_add.h"
-#include "foundation/texts/format.h"
+#include "foundation/files/paths.h"
 
-#include <cstdio>
-
-void WriteListed(LXmlNode& entry, uint64_t size, const LListedFile& listed)
-{
-    entry.SetAttribute("size", LFormat("%d", size));
-    entry.SetAttribute("listed", LFormat("%d %d %d %d %d", listed.since, listed.folder.made, listed.changed,
-                                     listed.folder.stick, int64_t(listed.id)));
-}
-
-std::optional<LListedFile> ReadListed(const LXmlNode& entry)
-{
-    long long since, folder_made, changed, id = 0; // older projects tell neither this nor the next one
-    unsigned stick = 0;
-    if (sscanf(entry.GetAttribute("listed").c_str(), "%lld %lld %lld %u %lld", &since, &folder_made, &changed, &stick,
-            &id) < 3)
-        return std::nullopt;
-    return LListedFile{
-        .changed = changed, .folder = {.made = folder_made, .stick = stick}, .since = since, .id = uint64_t(id)};
-}
+#include <algorithm>
 
 std::string PathOfFile(const LXmlNode& file)
 {
     const std::string exact_path = file.GetAttribute("path");
     return FindWholePath(exact_path.empty() ? std::string(file.GetText()) : exact_path);
+}
+
+// Names such as ".config" or "12:30.log" came from files and go to the disc as they are.
+std::string NameFromProject(std::string_view name)
+{
+    const bool is_name = !name.empty() && name != "." && name != ".." && name.find('/') == std::string_view::npos;
+    return is_name ? std::string(name) : LMakeValidFileName(name);
+}
+
+std::string FolderNameFromProject(const LXmlNode& folder)
+{
+    // Older projects have only the text. The lines of the file are laid out around it; its blanks are its own.
+    constexpr std::string_view kLayout = "\t\r\n";
+    std::string_view text = folder.GetText();
+    text.remove_prefix(std::min(text.find_first_not_of(kLayout), text.size()));
+    text = text.substr(0, text.find_last_not_of(kLayout) + 1);
+    const std::string name = NameFromProject(folder.GetAttribute("name", text));
+    return name.empty() ? "Folder" : name;
 }
 
 void ForEachFile(
@@ -35,6 +35,8 @@ void ForEachFile(
     if (node.Name() == "File")
         look_at(node, PathOfFile(node));
     else if (node.Name() == "Audiotrack" || node.Name() == "Video")
+        look_at(node, node.GetAttribute("file"));
+    else if (node.Name() == "background" && node.HasAttribute("listed")) // a photo behind the menu
         look_at(node, node.GetAttribute("file"));
     for (const LXmlNode* child = node.FirstChild(); child; child = child->NextSibling())
         ForEachFile(*child, look_at);

@@ -1,19 +1,19 @@
 #pragma once
 
-#include "foundation/files/file_state.h"
 #include "foundation/xml/xml_node.h"
 
-#include <cstdint>
 #include <functional>
-#include <optional>
 #include <string>
+#include <string_view>
 
-// What a project tells about one of its files, so that it knows it again.
-void WriteListed(LXmlNode& entry, uint64_t size, const LListedFile& listed);
-std::optional<LListedFile> ReadListed(const LXmlNode& entry); // nothing in older projects
+inline constexpr const char* kProjectRoot = "OrvelleProject";
 
 // Of a "File".
 std::string PathOfFile(const LXmlNode& file);
+
+// What a file or folder is called on the disc. Empty when that is no name.
+std::string NameFromProject(std::string_view name);
+std::string FolderNameFromProject(const LXmlNode& folder);
 
 // With the entries that list one.
 void ForEachFile(

@@ -93,3 +93,12 @@ std::vector<RenamedFolder> ProjectFile::FindRenamedFolders(const std::string& pa
     }
     return renamed;
 }
+
+std::string FollowLinkToProject(const std::string& path)
+{
+    std::error_code failed;
+    if (!std::filesystem::is_symlink(path, failed))
+        return path;
+    const std::filesystem::path project = std::filesystem::canonical(path, failed);
+    return failed ? path : project.string();
+}

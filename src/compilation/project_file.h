@@ -18,6 +18,9 @@ struct RenamedFolder {
 std::vector<RenamedFolder> FindRenamedFolders(
     const std::string& old_path, const std::string& identities, const std::string& path);
 
+// A link on the desktop only leads to the project, which lies beside its files.
+std::string FollowLinkToProject(const std::string& path);
+
 // Where a compilation is kept, and how the file was when it was last read or written here.
 class ProjectFile {
 public:

@@ -1598,6 +1598,24 @@ TEST_F(ShownCompilation, FollowsAnotherProgramThatChangesASong)
     EXPECT_TRUE(desktop::waitUntil([&] { return Column(2) == std::vector<std::string>{"0:00:00.7", "0:00:02.0"}; }));
 }
 
+TEST_F(ShownCompilation, FollowsASongThatGetsAnotherNumberAndIsChanged)
+{
+    const auto write = [this](const char* name, size_t samples) {
+        std::ofstream(folder / name) << Wave(Format(1, 1, 8000, 8) + Chunk("data", std::string(samples, 'x')));
+        return folder / name;
+    };
+    Run({"-type", "audio"});
+    Drop({write("1.wav", 8000), write("2.wav", 16000)});
+    window.OnDeactivate();
+    RunFor(300);
+    files::rename(folder / "1.wav", folder / "first");
+    files::rename(folder / "2.wav", folder / "1.wav");
+    files::rename(folder / "first", folder / "2.wav");
+    write("2.wav", 24000);
+    window.OnActivate();
+    EXPECT_TRUE(desktop::waitUntil([&] { return Column(2) == std::vector<std::string>{"0:00:03.0", "0:00:02.0"}; }));
+}
+
 // With a server and the person's consent; else nobody is asked for anything.
 TEST_F(ShownCompilation, OffersAVideoEditorNowAndThen)
 {

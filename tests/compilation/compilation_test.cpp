@@ -3,8 +3,10 @@
 #include "compilation/burning.h"
 #include "compilation/capacity.h"
 #include "compilation/disc_types.h"
+#include "compilation/edited_files.h"
 #include "compilation/late_files.h"
 #include "compilation/project.h"
+#include "compilation/renamed_files.h"
 #include "foundation/files/file.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
@@ -13,9 +15,9 @@
 #include "platform/base/files.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/film.h"
+#include "support/recording_progress.h"
 #include "support/share.h"
 #include "support/small_volume.h"
-#include "support/recording_progress.h"
 #include "support/temporary_folder.h"
 
 #include <atomic>
@@ -1183,6 +1185,41 @@ TEST(Compilation, ItsMenuKeepsAPictureThatHasMoved)
     LDeleteFolder(LGetCurrentTemplateFolder());
 }
 
+TEST(Compilation, ItsMenuKeepsToItsPhotoWhenThatGetsAnotherNumber)
+{
+    const TemporaryFolder folder;
+    for (const char* number : {"1", "2", "3"})
+        std::ofstream(folder / "IMG_" + number + ".jpg") << "photo " << number << std::string(*number - '0', '.');
+    sleep(1); // the project tells seconds
+    std::filesystem::create_directory(folder / "template");
+    LXmlNode menu_template("template");
+    menu_template.AddChild("BaseFolder").SetText(folder / "template");
+    menu_template.AddChild("type").SetText("2");
+    menu_template.AddChild("menu").AddChild("background").SetAttribute("file", folder / "IMG_2.jpg");
+    LNullTaskProgress progress;
+    ASSERT_EQ(LSaveCurrentTemplate(progress, menu_template, folder / "template"), LTaskResult::Done);
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kVideoDvd));
+    compilation.SetMenuTemplate(LMovieManager::MenuMode::NextTitle);
+    LNobody script;
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "films.ovp"));
+    LDeleteFolder(LGetCurrentTemplateFolder()); // as the next start does
+
+    std::filesystem::rename(folder / "IMG_2.jpg", folder / "IMG_1.jpg");
+    std::filesystem::rename(folder / "IMG_3.jpg", folder / "IMG_2.jpg");
+    EXPECT_EQ(OpenProject(script, compilation, folder / "films.ovp"), LTaskResult::Done);
+    EXPECT_THAT(script.missing, IsEmpty());
+    const std::string copy = LFindTemplateFile(LGetCurrentTemplateFolder(), folder / "IMG_1.jpg");
+    EXPECT_EQ(OutputOf("cat " + copy), "photo 2..");
+
+    LDeleteFolder(LGetCurrentTemplateFolder());
+    std::filesystem::remove(folder / "IMG_1.jpg");
+    EXPECT_EQ(OpenProject(script, compilation, folder / "films.ovp"), LTaskResult::Done);
+    EXPECT_THAT(script.missing, ElementsAre(HasSubstr("IMG_2.jpg: another file has this name now")));
+    EXPECT_THAT(LFindMissingBackgrounds(), ElementsAre("IMG_2.jpg")) << "the menu has none in its place";
+    LDeleteFolder(LGetCurrentTemplateFolder());
+}
+
 // As on a memory stick, which has another path on another computer.
 TEST(Compilation, FindsItsFilesWhereTheyHaveMovedWithItsProject)
 {
@@ -1291,8 +1328,8 @@ TEST(Compilation, KnowsWhichFilesAreMeantWhenItsProjectWasMovedOrCopied)
             true},
         {"echo 2 >far/letter", "mv home/note home/x.ovp far", "far", "home", "home"},
         {"cp home/letter far", "rm home/letter; mv home/x.ovp far", "far", nullptr, "home", true},
-        {"printf CONTENT >far/letter; touch -d 2020-02-02 far/letter", "rm home/letter; cp home/x.ovp far", "far",
-            nullptr, "home"},
+        {"printf CONTENT >far/letter; touch -d '570 minutes ago' far/letter", "rm home/letter; cp home/x.ovp far",
+            "far", nullptr, "home"},
         {"echo 2 >far/letter", "rm home/letter; cp home/x.ovp far", "far", nullptr, "home", true},
         {"", "cp -r home/* far; rm far/letter", "far", "home", "far", true},
         {"", "mv home/* far; rm far/photos/1.jpg; mkdir home/photos; echo 2 >home/photos/1.jpg", "far", "far", nullptr},
@@ -1356,6 +1393,7 @@ TEST(Compilation, TakesNoOtherFileForOneThatWasRenamed)
             files.push_back(folder / name);
             std::ofstream(files.back()) << "taken as " << name;
         }
+        std::ofstream(files.back()) << "larger than the first";
         if (!are_all_listed)
             files.pop_back();
         std::ofstream(folder / "0.jpg") << "not chosen";
@@ -1383,14 +1421,15 @@ TEST(Compilation, TakesNoOtherFileForOneThatWasRenamed)
     }
 }
 
-// Somebody has put the old version aside, and means the new one. Where the name doesn't tell, it may be the next file.
+// Editors keep the old version under a name of their own. Any other name may be that of the file that is meant.
 TEST(Compilation, TakesTheNewVersionWhereTheOldOneWasPutAside)
 {
     const struct {
         const char *listed, *renamed;
         bool is_clear;
-    } cases[] = {{"cv.odt", "old cv.odt", true}, {"cv.odt", "cv_1.odt", true}, {"cv.odt", "draft.odt", false},
-        {"sea.jpg", "sea_orig.jpg", false}, {"scan.pdf", "lease.pdf", false}, {"tape.wav", "Anna.wav", false}};
+    } cases[] = {{"cv.odt", "cv.odt~", true}, {"cv.odt", "cv.bak", true}, {"sea.jpg", "sea.jpg_original", true},
+        {"cv.odt", "old cv.odt", false}, {"cv.odt", "cv for Anna.odt", false}, {"scan.pdf", "2027 scan.pdf", false},
+        {"01.wav", "01 Sea.wav", false}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.renamed);
         const TemporaryFolder folder;
@@ -1423,12 +1462,20 @@ TEST(Compilation, HasEachOfItsFilesThoughTheyChangeTheirNames)
         {"mv 'old cv.odt' 'older cv.odt'; mv cv.odt 'old cv.odt'; echo next >cv.odt", nullptr, nullptr},
         {"mv sea.jpg Chelsea.jpg; echo next >sea.jpg", nullptr, nullptr},
         {"mv sea.jpg sea.bak; echo edited >sea.jpg", nullptr, "1.jpg:1 Anna.jpg:edited cv.odt:cv old cv.odt:old cv"},
-        {"mv 1.jpg 5.jpg; echo next >1.jpg", "5.jpg", "1.jpg:next 5.jpg:1 Anna.jpg:sea cv.odt:cv old cv.odt:old cv"},
+        {"mv 1.jpg 5.jpg; echo next >1.jpg; touch -d '9 minutes ago' 1.jpg", "5.jpg",
+            "1.jpg:next 5.jpg:1 Anna.jpg:sea cv.odt:cv old cv.odt:old cv"},
         {"mv 1.jpg sea.jpg", nullptr, nullptr},
+        {"mv 'old cv.odt' older.odt; mv cv.odt cv.odt~; echo next >cv.odt", nullptr,
+            "1.jpg:1 Anna.jpg:sea cv.odt:next older.odt:old cv"},
         {"mv 2.jpg 1.jpg", nullptr, nullptr}, // which isn't on the list
+        {"mv sea.jpg bay.jpg; echo next >sea.jpg; mv bay.jpg bay.bak; echo edited >bay.jpg", nullptr, nullptr},
+        {"mv 1.jpg 3.jpg; echo next >1.jpg; mv 3.jpg 3.bak; echo edited >3.jpg", nullptr,
+            "3.jpg:edited Anna.jpg:sea cv.odt:cv old cv.odt:old cv"},
         {"mv 1.jpg bay.jpg_original; echo edited >bay.jpg", nullptr,
             "Anna.jpg:sea bay.jpg:edited cv.odt:cv old cv.odt:old cv"},
         {": >1.jpg", nullptr, nullptr},
+        {"mv 1.jpg 1.jpg_original; echo edited >bay.jpg", nullptr, nullptr},
+        {"mv sea.jpg sea.jpg_original; mv 1.jpg sea.jpg; echo edited >2.jpg", nullptr, nullptr},
     };
     constexpr const char* kNames[] = {"1.jpg", "cv.odt", "old cv.odt", "sea.jpg"};
     for (const Case& c : cases)
@@ -1463,6 +1510,119 @@ TEST(Compilation, HasEachOfItsFilesThoughTheyChangeTheirNames)
         }
 }
 
+// Who removes the one that the message names must not remove a good one.
+TEST(Compilation, CallsAGoneFileAsItsListDoes)
+{
+    const TemporaryFolder folder;
+    for (const char* name : {"1.jpg", "2.jpg", "3.jpg"})
+        std::ofstream(folder / name) << "photo " << name;
+    sleep(1); // the list tells seconds
+    Person person(0);
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "1.jpg", folder / "2.jpg", folder / "3.jpg"}}),
+        LTaskResult::Done);
+    std::filesystem::rename(folder / "3.jpg", folder / "2.jpg");
+    BurnOrder order{.settings = {}, .image_path = folder / "disc.iso"};
+    order.choose = [](BurnOrder&, uint64_t) { return true; };
+    Burn(person, compilation, order);
+    EXPECT_THAT(Names(*compilation->files.GetRoot()), ElementsAre("1.jpg", "2 (2).jpg", "2.jpg"));
+    EXPECT_THAT(person.read, HasSubstr("On the list it is called \"2 (2).jpg\"."));
+
+    ASSERT_TRUE(SaveProject(person, compilation, folder / "x.ovp"));
+    LNobody script;
+    OpenProject(script, compilation, folder / "x.ovp");
+    EXPECT_THAT(Names(*compilation->files.GetRoot()), ElementsAre("1.jpg", "2.jpg"));
+    EXPECT_THAT(script.missing, ElementsAre(HasSubstr("2.jpg: another file has this name now")));
+}
+
+TEST(Compilation, TellsWhichFileIsGoneThoughTheNextOneHasItsNameAndWasEdited)
+{
+    const TemporaryFolder folder;
+    const std::string first = folder / "1.odt", second = folder / "2.odt";
+    std::ofstream(first) << "first";
+    std::ofstream(second) << "second";
+    sleep(1); // the list tells seconds
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    ASSERT_EQ(AddFiles(script, compilation, {.paths = {first, second}}), LTaskResult::Done);
+    EditedFiles edited;
+    std::filesystem::rename(second, first);
+    edited.Follow(compilation, {first});
+    std::ofstream(folder / "saving") << "second, corrected";
+    std::filesystem::rename(folder / "saving", first);
+    edited.Follow(compilation, {first});
+    BurnOrder order{.settings = {}, .image_path = folder / "disc.iso"};
+    EXPECT_EQ(Burn(script, compilation, order).code, kFileUnreadable);
+}
+
+// Whoever dislikes what a tool has made of a photo puts the original back.
+TEST(Compilation, KeepsToAnOriginalThatIsPutBack)
+{
+    const TemporaryFolder folder;
+    const std::string photo = folder / "1.jpg", original = folder / "1.jpg_original";
+    std::ofstream(photo) << "sea";
+    sleep(1); // the list tells seconds
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    ASSERT_EQ(AddFiles(script, compilation, {.paths = {photo}}), LTaskResult::Done);
+    EditedFiles edited;
+    std::filesystem::rename(photo, original);
+    std::ofstream(photo) << "darker sea";
+    edited.Follow(compilation, {photo, original});
+    std::filesystem::rename(original, photo);
+    edited.Follow(compilation, {photo});
+    std::filesystem::rename(photo, folder / "Oma.jpg");
+    BurnOrder order{.settings = {}, .image_path = folder / "disc.iso"};
+    EXPECT_EQ(Burn(script, compilation, order).code, kNoErrors);
+    EXPECT_EQ(OutputOf("7z e -so " + (folder / "disc.iso")), "sea");
+}
+
+// It has the name that the last one had before it got a proper one. Editors write that anew, before or after it.
+TEST(Compilation, HasTheNextLetterBesideTheLastOne)
+{
+    for (const std::string order :
+        {"edit rename add", "rename edit add", "rename add edit", "edit rename", "rename edit"}) {
+        SCOPED_TRACE(order);
+        const TemporaryFolder folder;
+        const std::string next = folder / "New 1.odt", last = folder / "To Anna.odt";
+        LNobody script;
+        Compilation compilation;
+        compilation.Replace(CreateEmptyDisc(kDataDvd));
+        std::ofstream(next) << "Dear Anna";
+        ASSERT_EQ(AddFiles(script, compilation, {.paths = {next}}), LTaskResult::Done);
+        EditedFiles edited;
+        const auto give_name = [&](const std::string& file, const std::string& path) {
+            std::filesystem::rename(file, path);
+            edited.Follow(compilation, {path});
+        };
+        std::istringstream steps(order);
+        bool has_next = false;
+        for (std::string step; steps >> step;) {
+            if (step == "edit") {
+                std::ofstream(folder / "saving") << "Dearest Anna";
+                give_name(folder / "saving", LFileExists(last) ? last : next);
+            } else if (step == "rename") {
+                give_name(next, last);
+            } else {
+                std::ofstream(next) << "Dear Bob";
+                has_next = AddFiles(script, compilation, {.paths = {next}}) == LTaskResult::Done;
+            }
+        }
+        if (!has_next)
+            std::ofstream(next) << "Dear Bob";
+        BurnOrder order_of_disc{.settings = {}, .image_path = folder / "disc.iso"};
+        EXPECT_EQ(Burn(script, compilation, order_of_disc).code, has_next ? kNoErrors : kFileUnreadable);
+        if (!has_next)
+            continue;
+        EXPECT_EQ(OutputOf("7z e -so " + (folder / "disc.iso")), "Dear BobDearest Anna");
+        EXPECT_THAT(Names(*compilation->files.GetRoot()), ElementsAre("New 1.odt", "To Anna.odt"));
+        EXPECT_THAT(script.not_needed, IsEmpty());
+    }
+}
+
 // A new one was put in front of them. The names of the disc follow, and what is new is missed, as the last one was not.
 TEST(Compilation, KeepsToItsFilesWhenTheyGetNewNumbers)
 {
@@ -1494,8 +1654,74 @@ TEST(Compilation, KeepsToItsFilesWhenTheyGetNewNumbers)
             EXPECT_EQ(OutputOf("7z e -so " + (folder / "disc.iso")),
                 goes_by_names ? "the new onemade as 1made as 2" : "made as 1made as 2made as 3");
             EXPECT_THAT(person.read, HasSubstr(path(goes_by_names ? "4" : "1")));
-            EXPECT_THAT(Names(*compilation->files.GetRoot()), Contains(std::string("trip/2 best") + ending));
+            EXPECT_THAT(Names(*compilation->files.GetRoot()),
+                AllOf(Contains(std::string("trip/2 best") + ending),
+                    Contains((goes_by_names ? "trip/3" : "trip/4") + std::string(ending))));
         }
+}
+
+// A link is there to lead to the newest one.
+TEST(Compilation, HasTheFileToWhichALinkLeadsNow)
+{
+    const TemporaryFolder folder;
+    OutputOf("cd " + folder.Path() + "; echo first >'trip 1.odt'; ln -s 'trip 1.odt' 'trip 0.odt'; sleep 1");
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    ASSERT_EQ(AddFiles(script, compilation, {.paths = {folder / "trip 0.odt"}}), LTaskResult::Done);
+    OutputOf("cd " + folder.Path() + "; sleep 1; echo second >'trip 2.odt'; ln -sf 'trip 2.odt' 'trip 0.odt'");
+    BurnOrder order{.settings = {}, .image_path = folder / "disc.iso"};
+    EXPECT_EQ(Burn(script, compilation, order).code, kNoErrors);
+    EXPECT_EQ(OutputOf("7z e -so " + (folder / "disc.iso")), "second\n");
+}
+
+TEST(Compilation, KeepsToEachFileOfAFilm)
+{
+    const TemporaryFolder folder;
+    const auto add = [&folder](const char* name) {
+        std::ofstream(folder / name) << name;
+        return VideoTitleEntry::FurtherFile{folder / name, 5, {.id = FileState(folder / name).id}};
+    };
+    VideoTitleEntry film;
+    film.path = add("1.vob").path;
+    film.further_files = {add("2.vob"), add("3.vob")};
+    DiscContent content = CreateEmptyDisc(kVideoDvd);
+    content.films.push_back(film);
+    Compilation compilation;
+    compilation.Replace(std::move(content));
+    OutputOf("cd " + folder.Path() + "; mv 2.vob x; mv 3.vob 2.vob; mv x 3.vob");
+    LNobody script;
+    ASSERT_TRUE(FollowRenamedFiles(script, compilation));
+    EXPECT_EQ(compilation->films[0].further_files[0].path, folder / "3.vob");
+    EXPECT_EQ(compilation->films[0].further_files[1].path, folder / "2.vob");
+}
+
+// They are as long as each other, and were made at once: only the disk knows them apart.
+TEST(Compilation, TakesNoSongTwiceInPlaceOfOneThatIsGone)
+{
+    const TemporaryFolder folder;
+    OutputOf("cd " + folder.Path() + "; for i in 1 2; do sox -n -r 44100 -c 2 $i.wav synth 5 sine ${i}00; done");
+    Person person(0);
+    Compilation data, music;
+    data.Replace(CreateEmptyDisc(kDataCd));
+    music.Replace(CreateEmptyDisc(kAudioCd));
+    for (Compilation* compilation : {&data, &music})
+        ASSERT_EQ(AddFiles(person, *compilation, {.paths = {folder / "1.wav", folder / "2.wav"}}), LTaskResult::Done);
+    std::filesystem::rename(folder / "2.wav", folder / "1.wav");
+
+    SimulatedBurner burner;
+    burner.Insert("type cd-r");
+    BurnOrder order;
+    order.settings.CDDrive = 0;
+    LNobody script;
+    const BurnErrorCode result = Burn(script, music, order);
+    EXPECT_EQ(result.code, kAudioUnreadable);
+    EXPECT_THAT(result.message, HasSubstr("On the list it is number 1")); // not the good one
+    EXPECT_EQ(burner.DiscText(), "type cd-r");
+
+    EXPECT_EQ(ChangeDiscType(person, data, kAudioCd), LTaskResult::Done);
+    EXPECT_EQ(data->tracks.size(), 1u);
+    EXPECT_THAT(person.read, HasSubstr("1.wav: another file"));
 }
 
 // Logs are numbered anew each night, and a project means those that have the names.
@@ -1525,8 +1751,10 @@ TEST(Compilation, KnowsItsSongsByOtherNumbers)
         {"rm 3.wav; mv 4.wav 3.wav", {"1", "2"}},
         {"rm 3.wav; mv 2.wav 3.wav; mv 1.wav 2.wav; cp new 1.wav", {"1", "2"}},
         {"mv 1.wav x; mv 2.wav 1.wav; mv x 2.wav; cp new 3.wav.part; mv 3.wav.part 3.wav", {"1", "2", "new"}}};
-    for (const auto& c : cases) {
-        SCOPED_TRACE(c.done);
+    for (size_t i = 0; i < 2 * std::size(cases); i++) {
+        const auto& c = cases[i / 2];
+        const bool is_saved = i % 2;
+        SCOPED_TRACE(testing::Message() << c.done << is_saved);
         const TemporaryFolder folder;
         const std::string in_folder = "cd " + folder.Path() + "; ";
         OutputOf(in_folder + "for i in 1 2 3 4; do sox -n -r 8000 -c 1 $i.wav synth $((4+i)) sine; done; cp 4.wav new");
@@ -1543,15 +1771,38 @@ TEST(Compilation, KnowsItsSongsByOtherNumbers)
         }
         ASSERT_TRUE(SaveProject(script, compilation, folder / "x.ovp"));
         OutputOf(in_folder + c.done);
-        OpenProject(script, compilation, folder / "x.ovp");
+        if (is_saved)
+            OpenProject(script, compilation, folder / "x.ovp");
+        else
+            ASSERT_TRUE(FollowRenamedFiles(script, compilation));
         std::vector<std::string> songs;
         for (const LAudioCDTrack& track : compilation->tracks) {
-            songs.push_back(names[track.size]);
+            if (FileState(track.path).IsAnotherThan(track.listed, track.size))
+                continue;
+            songs.push_back(names[std::filesystem::file_size(track.path)]);
             EXPECT_TRUE(songs.back() == "new" || track.name == "Title " + songs.back()) << track.name;
         }
         EXPECT_EQ(songs, c.songs);
-        EXPECT_EQ(script.missing.empty(), songs.size() == 3);
+        EXPECT_EQ(script.missing.empty(), !is_saved || songs.size() == 3);
     }
+}
+
+// It doesn't tell by which number the disk knows them.
+TEST(Compilation, KnowsTheEditedSongsOfAnOlderProject)
+{
+    const TemporaryFolder folder;
+    const std::string project = folder / "x.ovp", song = folder / "1.wav";
+    OutputOf("sox -n -r 8000 -c 1 " + song + " synth 5 sine; sleep 1");
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kAudioCd));
+    ASSERT_EQ(AddFiles(script, compilation, {.paths = {song}}), LTaskResult::Done);
+    ASSERT_TRUE(SaveProject(script, compilation, project));
+    OutputOf("sed -i -E 's/( listed=\"[0-9]+ [0-9]+ [0-9]+ [0-9]+) [^\"]*/\\1/' " + project);
+    OutputOf("sox -n -r 8000 -c 1 " + song + " synth 6 sine");
+    EXPECT_EQ(OpenProject(script, compilation, project), LTaskResult::Done);
+    EXPECT_EQ(compilation->tracks.size(), 1u);
+    EXPECT_THAT(script.missing, IsEmpty());
 }
 
 TEST(Compilation, TakesThePhotosOfItsFolderThoughTheyGetNewNumbers)
@@ -1685,7 +1936,7 @@ TEST(Compilation, TellsWhenOtherFilesHaveTakenThePlaceOfItsOwn)
 // Cameras and scanners begin at 1 again.
 TEST(Compilation, TellsWhenItsFolderHoldsThePhotosOfTheNextCard)
 {
-    for (const std::string ending : {".jpg", ".txt"}) {
+    for (const std::string ending : {".jpg", ".mp3", ".txt"}) {
         SCOPED_TRACE(ending);
         const TemporaryFolder folder;
         const std::string project = folder / "x.ovp", import = folder / "import";
@@ -1701,7 +1952,7 @@ TEST(Compilation, TellsWhenItsFolderHoldsThePhotosOfTheNextCard)
         EXPECT_EQ(person.read, "");
         std::ofstream(import + "/1" + ending) << "another one";
         OpenProject(person, compilation, project);
-        EXPECT_EQ(person.read.find("have changed:\n" + import + "\n") != person.read.npos, ending == ".jpg");
+        EXPECT_EQ(person.read.find("have changed:\n" + import + "\n") != person.read.npos, ending != ".txt");
     }
 }
 

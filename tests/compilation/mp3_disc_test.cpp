@@ -185,10 +185,10 @@ TEST_F(Mp3Disc, ItsImageNeverTakesThePlaceOfASong)
 // Some tag editors keep the date of the file.
 TEST_F(Mp3Disc, IsMadeOfAnAudioCdWhoseTitlesWereEdited)
 {
-    for (const std::string keep_date : {"", " && touch -r b.old.flac b.flac"}) {
+    for (const std::string keep_date : {"", " && touch -r b.flac.old b.flac"}) {
         Add(kAudioCd);
         OutputOf("cd " + folder.Path() +
-                 " && mv b.flac b.old.flac && ffmpeg -v error -i b.old.flac -c copy -metadata " +
+                 " && mv b.flac b.flac.old && ffmpeg -v error -i b.flac.old -c copy -metadata " +
                  "title=$(seq -s- 9999) b.flac" + keep_date);
         EXPECT_EQ(ChangeDiscType(script, compilation, kMp3Cd), LTaskResult::Done);
         EXPECT_EQ(compilation->tracks.size(), 3u);

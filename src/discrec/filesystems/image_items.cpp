@@ -14,7 +14,9 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <map>
 #include <span>
+#include <string>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <utility>
@@ -37,7 +39,7 @@ bool HasAnotherInItsPlace(const ImageItem& item, const struct stat& now)
 {
     // Only few have to be asked for more.
     const bool has_same_size = uint64_t(now.st_size) == item.size;
-    return (!has_same_size || !item.listed.HasTime(now.st_mtime, true)) &&
+    return (item.listed.is_gone || !has_same_size || !item.listed.HasTime(now.st_mtime, true)) &&
            FileState(item.path).IsAnotherThan(item.listed, item.size);
 }
 
@@ -57,41 +59,36 @@ public:
         for (size_t i = 0; i < m_items.size(); ++i) {
             if (i % kItemsBetweenChecks == 0 && IsCancelled())
                 return;
-            if (!m_items[i].is_folder)
-                Examine(m_items[i]);
+            if (std::string reason = m_items[i].is_folder ? "" : Examine(m_items[i]); !reason.empty())
+                m_reasons.emplace(i, std::move(reason));
         }
     }
 
     std::vector<ImageItem>& Items() { return m_items; }
-    const DiscImageNotes& Notes() const { return m_notes; }
+    const std::map<size_t, std::string>& Reasons() const { return m_reasons; } // why items can't be read
 
 private:
-    void Examine(ImageItem& item)
+    // Answers why it can't be read.
+    std::string Examine(ImageItem& item)
     {
         const std::string& path = item.path;
         struct stat status;
         errno = 0;
-        std::string reason;
         if (stat(path.c_str(), &status) != 0 || !S_ISREG(status.st_mode) || !platform::mayRead(path))
-            reason = errno ? strerror(errno) : "it is no file any more";
-        else if (status.st_size == 0 && platform::hidesSize(path))
-            reason = kHidesSize;
-        else if (item.listed.is_gone)
-            reason = "it was deleted or moved away, and another file has its name now";
-        else if (HasAnotherInItsPlace(item, status))
-            reason = FileState(path).NameAnother(item.listed);
-        else if (status.st_size == 0 && item.size > 0 && LHasAlwaysContent(path))
-            reason = "this file is empty now. What wrote it may have failed";
-        else if (const int error = status.st_size > 0 ? FindFaultOfFolder(path) : 0)
-            reason = strerror(error);
-        if (!reason.empty()) {
-            m_notes.push_back(LFormat("\"%s\" cannot be read: %s.", path, reason));
-            return;
-        }
+            return errno ? strerror(errno) : "it is no file any more";
+        if (status.st_size == 0 && platform::hidesSize(path))
+            return kHidesSize;
+        if (HasAnotherInItsPlace(item, status))
+            return FileState(path).NameAnother(item.listed);
+        if (status.st_size == 0 && item.size > 0 && LHasAlwaysContent(path))
+            return "this file is empty now. What wrote it may have failed";
+        if (const int error = status.st_size > 0 ? FindFaultOfFolder(path) : 0)
+            return strerror(error);
         item.is_readable = true;
         item.size = status.st_size;
         item.device = platform::deviceOf(path, status.st_dev);
         item.inode = status.st_ino;
+        return {};
     }
 
     // Clouds and shares know names and sizes also when they can't be reached, and the disc would hold nothing else. One
@@ -102,14 +99,14 @@ private:
         if (folder == m_folder_that_answers)
             return 0;
         constexpr int kAttempts = 3; // a share may have to wake up
-        const int error = FindReadError(path, m_notes.empty() ? kAttempts : 1);
+        const int error = FindReadError(path, m_reasons.empty() ? kAttempts : 1);
         if (error == 0)
             m_folder_that_answers = std::move(folder);
         return error;
     }
 
     std::vector<ImageItem> m_items;
-    DiscImageNotes m_notes;
+    std::map<size_t, std::string> m_reasons;
     std::string m_folder_that_answers;
 };
 
@@ -132,6 +129,15 @@ static std::vector<ImageItem> ListLevels(const LFileSystemNode& root, const std:
     return items;
 }
 
+// Who removes it from the list must not remove a good one.
+static std::string DescribeUnreadable(const ImageItem& item, const std::string& reason)
+{
+    const std::string name = item.node->Name();
+    const std::string on_list =
+        name == LGetFileNameFromPath(item.path) ? "" : LFormat(" On the list it is called \"%s\".", name);
+    return LFormat("\"%s\" cannot be read: %s.%s", item.path, reason, on_list);
+}
+
 bool CollectItems(LTaskProgress& progress, const LFileSystemNode& root,
     const std::set<const LFileSystemNode*>& left_out, std::vector<ImageItem>& items, DiscImageNotes& notes)
 {
@@ -152,8 +158,9 @@ bool CollectItems(LTaskProgress& progress, const LFileSystemNode& root,
         if (thread->IsRunning() && progress.WaitForSignalForever(thread->Finished()) != LWaitResult::Ready)
             return false;
         thread->StopAndWait(); // it has ended
+        for (const auto& [item, reason] : thread->Reasons())
+            notes.push_back(DescribeUnreadable(thread->Items()[item], reason));
         examined = std::ranges::move(thread->Items(), examined).out;
-        notes.insert(notes.end(), thread->Notes().begin(), thread->Notes().end());
     }
     return true;
 }

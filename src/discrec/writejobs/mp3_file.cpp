@@ -165,8 +165,9 @@ static LTaskResult MakeFrom(LTaskProgress& progress, const LAudioCDTrack& track,
     const bool has_same_size = uint64_t(now.st_size) == track.size;
     const bool has_same_time = track.listed.HasTime(now.st_mtime, has_same_size);
     const bool is_never_edited = song.Before().IsNeverEditedSince(track.listed) || LiesOnDisc(track);
-    if (!(has_same_size && has_same_time) && is_never_edited && (!has_same_time || HasAnotherLength(source, track)))
-        return Fail(error, kAudioUnreadable, LFormat("%s: %s", track.path, kAnotherFile));
+    const bool may_be_another = !(has_same_size && has_same_time) && is_never_edited;
+    if (track.listed.is_gone || (may_be_another && (!has_same_time || HasAnotherLength(source, track))))
+        return Fail(error, kAudioUnreadable, LFormat("%s: %s", track.path, song.Before().NameAnother(track.listed)));
     NormalizeJob normalize{.peak_percent = file.level, .source = source};
     const double measuring = file.level > 0 ? 0.1 : 0; // of the time
     if (file.level > 0) {

@@ -91,6 +91,11 @@ bool LMayComeFromCamera(std::string_view path)
            std::ranges::find(kPhotos, LStrToLower(LGetFileExtension(path))) != std::end(kPhotos);
 }
 
+bool LNameRecurs(std::string_view path)
+{
+    return LMayComeFromCamera(path) || LGetFileKind(path) == Song;
+}
+
 bool LMayBeScan(std::string_view path)
 {
     return LMayComeFromCamera(path) || LStrToLower(LGetFileExtension(path)) == ".pdf";

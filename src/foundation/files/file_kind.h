@@ -28,6 +28,7 @@ std::string LGetFilePatterns(LFileKind kind);
 // Photos and films. Cameras call their next ones the same, and so do scanners, which write ".pdf", too.
 bool LMayComeFromCamera(std::string_view path);
 bool LMayBeScan(std::string_view path); // or from a camera
+bool LNameRecurs(std::string_view path); // or is a song, which has a number in its album
 
 // Photos, songs, films, and what office programs, calendars and password safes write. A computer that loses its power
 // soon after they were copied has their names without their content.

@@ -1,6 +1,7 @@
 #include "foundation/files/file_state.h"
 
 #include "foundation/files/folder_iterator.h"
+#include "foundation/files/folders.h"
 #include "platform/base/files.h"
 #include "platform/base/volumes.h"
 
@@ -32,6 +33,16 @@ uint64_t LFindFileId(const std::string& path, const LFolderMark& folder)
     return (file.stx_ino * kSpread) ^ (uint64_t(file.stx_btime.tv_sec) * 1'000'000'000 + file.stx_btime.tv_nsec);
 }
 
+std::map<uint64_t, std::string> LFindNamesById(const std::string& folder)
+{
+    const LFolderMark mark = LFindFolderMark(folder);
+    std::map<uint64_t, std::string> names;
+    LFolderIterator file;
+    for (bool more = file.Open(folder); more; more = file.Next())
+        names[LFindFileId(file.Path(), mark)] = file.Name();
+    return names;
+}
+
 std::string LFindNameOfId(const std::string& folder, uint64_t id)
 {
     // Whoever renumbers thousands of photos asks for each, perhaps for those of two cameras in turn.
@@ -47,13 +58,8 @@ std::string LFindNameOfId(const std::string& folder, uint64_t id)
     if (folders.size() > kMostFolders)
         folders.clear();
     Names& names = folders[folder];
-    if (names.changed.tv_sec != changed.tv_sec || names.changed.tv_nsec != changed.tv_nsec) {
-        names = {changed, {}};
-        const LFolderMark mark = LFindFolderMark(folder);
-        LFolderIterator file;
-        for (bool more = file.Open(folder); more; more = file.Next())
-            names.by_id[LFindFileId(file.Path(), mark)] = file.Name();
-    }
+    if (names.changed.tv_sec != changed.tv_sec || names.changed.tv_nsec != changed.tv_nsec)
+        names = {changed, LFindNamesById(folder)};
     const auto name = names.by_id.find(id);
     return name == names.by_id.end() ? std::string() : name->second;
 }
@@ -74,29 +80,39 @@ bool LHasOtherNumber(std::string_view name, std::string_view now)
     return name != now && WithoutNumbers(name) == WithoutNumbers(now);
 }
 
-bool LIsPutAside(const std::string& name, const std::string& now)
+// Empty when it is none.
+static std::string NameBeforeBackup(std::string_view backup, std::string_view extension)
 {
-    const auto stem = [](const std::string& file) { return file.substr(0, file.rfind('.')); };
-    if (LHasOtherNumber(name, now))
-        return false;
-    const std::string& part = LMayBeScan(name) ? name : stem(name);
-    const size_t place = now.find(part); // as in "old-scan.pdf", but not in "12.jpg"
-    const bool has_old_name = place != now.npos && (place == 0 || !isalnum(uint8_t(now[place - 1])));
-    return has_old_name || stem(now) == stem(name);
+    for (const std::string_view ending : {"~", "_original", ".bak", ".old", ".orig"})
+        if (backup.ends_with(ending)) {
+            const std::string name(backup.substr(0, backup.size() - ending.size()));
+            return name.ends_with(extension) ? name : name + std::string(extension);
+        }
+    return {};
+}
+
+std::string LFindNewVersion(const std::string& folder, const std::string& name, std::string_view extension)
+{
+    const std::string edited = NameBeforeBackup(name, extension);
+    if (edited.empty())
+        return name;
+    return LFileExists(LMakePath(folder, edited)) ? edited : std::string();
 }
 
 std::string FileState::FindRenamed(const LListedFile& listed) const
 {
     struct stat link = {};
-    if (error || id == 0 || listed.id == 0 || id == listed.id || lstat(path.c_str(), &link) != 0 ||
-        S_ISLNK(link.st_mode))
+    if (listed.id == 0 || id == listed.id || lstat(path.c_str(), &link) != 0 || S_ISLNK(link.st_mode))
         return {}; // links lead to the newest one, for example
-    const std::string folder = LGetFolderFromPath(path), name = LFindNameOfId(folder, listed.id);
-    return name.empty() || LIsPutAside(LGetFileNameFromPath(path), name) ? std::string() : LMakePath(folder, name);
+    const std::string folder = LGetFolderFromPath(path);
+    const std::string name = LFindNewVersion(folder, LFindNameOfId(folder, listed.id), LGetFileExtension(path));
+    return name.empty() || name == LGetFileNameFromPath(path) ? std::string() : LMakePath(folder, name);
 }
 
 std::string FileState::NameAnother(const LListedFile& listed) const
 {
+    if (listed.is_gone)
+        return "another file has taken its place. Remove it from the list, and add the one that you mean";
     const std::string renamed = FindRenamed(listed);
     return renamed.empty() ? kAnotherFile
                            : "it is called \"" + LGetFileNameFromPath(renamed) +

@@ -10,6 +10,7 @@
 #include <cstdlib>
 #include <ctime>
 #include <fcntl.h>
+#include <map>
 #include <string>
 #include <sys/stat.h>
 
@@ -34,16 +35,19 @@ LFolderMark LFindFolderMark(const std::string& folder);
 // What a file keeps when it is moved on its disk, and no copy has. Only where its folder keeps them; else 0.
 uint64_t LFindFileId(const std::string& path, const LFolderMark& folder);
 
+// Of all files in a folder.
+std::map<uint64_t, std::string> LFindNamesById(const std::string& folder);
+
 // The name of the file in a folder that has this id; empty when there is none.
 std::string LFindNameOfId(const std::string& folder, uint64_t id);
 
 // As photos that were numbered anew.
 bool LHasOtherNumber(std::string_view name, std::string_view now);
 
-// Whether a file with a new name is an old version, and what has its name the new one. Editors and other tools call it
-// "letter.odt~", "letter.bak" or "photo.jpg_original", and people "old letter.odt". But "scan.pdf" may only have got
-// its proper name, "scan of the lease.pdf", before the next one came.
-bool LIsPutAside(const std::string& name, const std::string& now);
+// The name of a file; or of its new version, where an editor or another tool has put it aside as "letter.odt~",
+// "photo.jpg_original" or "letter.bak". What people call "old letter.odt" or "letter to Anna.odt" may be an old
+// version, or the file that they mean. Empty when the new version is gone. extension: that it had before.
+std::string LFindNewVersion(const std::string& folder, const std::string& name, std::string_view extension);
 
 // As exactly as disks tell it: by std::time, a file may be made some milliseconds from now.
 inline time_t LReadClock()
@@ -82,7 +86,7 @@ struct FileState {
         made = file.stx_btime.tv_sec;
         const LFileKind kind = LGetFileKind(path);
         is_made = kind == LFileKind::Film || kind == LFileKind::Song;
-        name_recurs = LMayComeFromCamera(path) || is_made;
+        name_recurs = LNameRecurs(path);
         touched = std::max({file.stx_mtime.tv_sec, file.stx_ctime.tv_sec, file.stx_btime.tv_sec});
         folder = LFindFolderMark(LGetFolderFromPath(path));
         id = LFindFileId(path, folder);
@@ -94,8 +98,8 @@ struct FileState {
     // another folder of the same name. When it has changed all the same, it is another file.
     bool IsNeverEditedSince(const LListedFile& listed) const
     {
-        return IsOlderThan(listed.since) || (!error && !listed.folder.MayBe(folder)) || IsFromNextCard(listed) ||
-               !FindRenamed(listed).empty();
+        return listed.is_gone || IsOlderThan(listed.since) || (!error && !listed.folder.MayBe(folder)) ||
+               IsFromNextCard(listed) || !FindRenamed(listed).empty();
     }
 
     // The file on the list, when that lies beside it under another name: photos were numbered anew, or a scan got a
@@ -121,7 +125,7 @@ struct FileState {
     bool IsAnotherThan(const LListedFile& listed, uint64_t size) const
     {
         const bool has_same_size = uint64_t(status.st_size) == size;
-        return (!listed.HasTime(status.st_mtime, has_same_size) && IsNeverEditedSince(listed)) ||
+        return listed.is_gone || (!listed.HasTime(status.st_mtime, has_same_size) && IsNeverEditedSince(listed)) ||
                (!has_same_size && !FindRenamed(listed).empty());
     }
 

@@ -115,7 +115,7 @@ TEST(FileState, TellsWhenAnotherFileHasTheNameOfOneThatWasRenamed)
         const char* renamed;
         bool is_another;
     } cases[] = {
-        {"lease.pdf", true}, {"scan.pdf~", false}, {"scan.bak", false}, {"old-scan.pdf", false}, {"1scan.pdf", true}};
+        {"lease.pdf", true}, {"scan.pdf~", false}, {"scan.bak", false}, {"old-scan.pdf", true}, {"1scan.pdf", true}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.renamed);
         std::ofstream(scan) << "the lease";
@@ -124,11 +124,19 @@ TEST(FileState, TellsWhenAnotherFileHasTheNameOfOneThatWasRenamed)
         const LListedFile listed{.changed = 1, .folder = state.folder, .id = state.id};
         std::filesystem::rename(scan, folder / c.renamed);
         std::ofstream(scan) << "the next page";
-        EXPECT_EQ(FileState(scan).IsAnotherThan(listed, 9), c.is_another);
+        for (const uint64_t size : {9, 13}) // smaller than the next page, or as large
+            EXPECT_EQ(FileState(scan).IsAnotherThan(listed, size), c.is_another) << size;
         std::filesystem::remove(folder / c.renamed);
         EXPECT_FALSE(FileState(scan).IsAnotherThan(listed, 9)) << "an editor writes a new file";
         std::filesystem::remove(scan);
     }
+    std::ofstream(scan) << "the lease";
+    const FileState state(scan);
+    const LListedFile listed{.changed = 1, .folder = state.folder, .id = state.id};
+    std::filesystem::rename(scan, folder / "lease.pdf~");
+    std::ofstream(folder / "lease.pdf") << "the lease, signed";
+    std::ofstream(scan) << "the next page";
+    EXPECT_EQ(FileState(scan).FindRenamed(listed), folder / "lease.pdf");
 }
 
 // Programs that find duplicates make one file of them.
@@ -138,6 +146,7 @@ TEST(FileState, TakesNoOtherNameOfAFileForItsNewOne)
     const std::string photo = folder / "2.jpg";
     std::ofstream(photo) << "photo";
     std::filesystem::create_hard_link(photo, folder / "9.jpg");
+    std::filesystem::create_directory(folder / "more"); // which has no number, either
     const LListedFile listed{.changed = 1, .id = FileState(photo).id};
     std::filesystem::remove(photo);
     std::ofstream(photo) << "photo, edited";
