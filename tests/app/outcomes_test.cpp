@@ -1047,7 +1047,7 @@ TEST_P(Originals, WhosePlaceAnotherFileHasTakenAreNamed)
         SCOPED_TRACE(seconds);
         Insert(m_disc);
         OutputOf("rm -rf card next first; mkdir card next; cd card; " + MakingSource(6) + "cd ../next; " +
-                 MakingSource(seconds) + "touch -d 2020-01-01 *; sleep 1"); // both are older than the program
+                 MakingSource(seconds) + "touch -d '9030 minutes ago' *; sleep 1"); // both are older than the program
         Meanwhile("$SIMULATED_BURNER/hangs", "mv card first; mv next card; ");
         const Outcome run = Burn("card/" + m_added);
         if (m_family == DiscFamily::Audio && m_type != kAudioCd) { // it has become an MP3 file already

@@ -41,7 +41,8 @@ TEST(OpenFiles, AreThoseOfTheListWhateverHappensToThemMeanwhile)
         std::ofstream(folder / name) << "photo";
         items.push_back(ItemOf(folder / name));
     }
-    items[0].listed = {.changed = 1, .since = time(nullptr) + 60}; // the file there is older than its entry
+    items[0].listed = {
+        .changed = time(nullptr) - kHour / 2, .since = time(nullptr) + 60}; // the file there is older than its entry
     const std::vector<uint32_t> files = {0, 1};
     OpenFiles open(items, files, SourceFolders(std::vector<std::string>()));
     for (int i = 0; i < 1000 && !IsOpen(items[1].path); i++)

@@ -328,7 +328,7 @@ TEST_F(Concert, WithABrokenSongCostsNoDisc)
              Case{"is damaged", [&] { std::fstream(song).seekp(good.size() / 2).write("damage", 6); }},
              Case{"is cut", [&] { std::filesystem::resize_file(song, good.size() / 2); }},
              Case{"is that of the next folder",
-                 [&] { songs[1].listed = {.changed = 1, .since = time(nullptr) + 9}; }}}) {
+                 [&] { songs[1].listed = {.changed = time(nullptr) - kHour / 2, .since = time(nullptr) + 9}; }}}) {
         SCOPED_TRACE(c.what);
         std::ofstream(song, std::ios::binary) << good;
         c.harm();

@@ -200,7 +200,8 @@ TEST(Mp3File, IsNotTheOldOneWhenItsFolderWasExportedAnew)
     OutputOf(make + "400");
     LAudioCDTrack song = Song(folder / "song.wav");
     ASSERT_EQ(Make(song, 0), LTaskResult::Done);
-    song.listed = {.changed = 1, .folder = {.made = 1}};
+    const time_t before = time(nullptr) - kHour / 2; // whole hours are no difference
+    song.listed = {.changed = before, .folder = {.made = before}};
     OutputOf(make + "600");
     EXPECT_FALSE(IsMp3FileUpToDate(song));
     song.mp3 = nullptr;
