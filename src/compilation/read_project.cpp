@@ -205,8 +205,10 @@ void LookAtMenu(LTaskProgress& progress, const LXmlNode& root, FoundFiles& files
         return;
     std::set<std::string> known; // pages often share it
     ForEachFile(*menu, [&](const LXmlNode& background, const std::string& path) {
+        if (!known.insert(path).second)
+            return;
         const std::vector<FileToAdd> photo = ExamineFiles(progress, {path});
-        if (photo.empty() || !photo[0].has_content || !known.insert(path).second)
+        if (photo.empty() || !photo[0].has_content)
             return;
         if (files.FindStranger(background, path, photo[0].size, photo[0].listed)) {
             files.lost_photos.insert(path);

@@ -1152,10 +1152,10 @@ TEST(Compilation, IsNotSavedWithoutItsMenuNorWhileItsProjectIsLocked)
     EXPECT_TRUE(SaveProject(script, compilation, project));
 }
 
-TEST(Compilation, ItsMenuKeepsAPictureThatHasMoved)
+// As "films.ovp".
+static void SaveFilmsWithMenu(
+    LNobody& script, Compilation& compilation, const TemporaryFolder& folder, const std::string& picture)
 {
-    const TemporaryFolder folder;
-    const std::string picture = MakeFile(folder, "sea.jpg");
     std::filesystem::create_directory(folder / "template");
     LXmlNode menu_template("template");
     menu_template.AddChild("BaseFolder").SetText(folder / "template");
@@ -1163,11 +1163,18 @@ TEST(Compilation, ItsMenuKeepsAPictureThatHasMoved)
     menu_template.AddChild("menu").AddChild("background").SetAttribute("file", picture);
     LNullTaskProgress progress;
     ASSERT_EQ(LSaveCurrentTemplate(progress, menu_template, folder / "template"), LTaskResult::Done);
-    Compilation compilation;
     compilation.Replace(CreateEmptyDisc(kVideoDvd));
     compilation.SetMenuTemplate(LMovieManager::MenuMode::NextTitle);
-    LNobody script;
     ASSERT_TRUE(SaveProject(script, compilation, folder / "films.ovp"));
+}
+
+TEST(Compilation, ItsMenuKeepsAPictureThatHasMoved)
+{
+    const TemporaryFolder folder;
+    const std::string picture = MakeFile(folder, "sea.jpg");
+    Compilation compilation;
+    LNobody script;
+    SaveFilmsWithMenu(script, compilation, folder, picture);
 
     std::filesystem::remove(picture);
     EXPECT_EQ(OpenProject(script, compilation, folder / "films.ovp"), LTaskResult::Done);
@@ -1191,18 +1198,9 @@ TEST(Compilation, ItsMenuKeepsToItsPhotoWhenThatGetsAnotherNumber)
     for (const char* number : {"1", "2", "3"})
         std::ofstream(folder / "IMG_" + number + ".jpg") << "photo " << number << std::string(*number - '0', '.');
     sleep(1); // the project tells seconds
-    std::filesystem::create_directory(folder / "template");
-    LXmlNode menu_template("template");
-    menu_template.AddChild("BaseFolder").SetText(folder / "template");
-    menu_template.AddChild("type").SetText("2");
-    menu_template.AddChild("menu").AddChild("background").SetAttribute("file", folder / "IMG_2.jpg");
-    LNullTaskProgress progress;
-    ASSERT_EQ(LSaveCurrentTemplate(progress, menu_template, folder / "template"), LTaskResult::Done);
     Compilation compilation;
-    compilation.Replace(CreateEmptyDisc(kVideoDvd));
-    compilation.SetMenuTemplate(LMovieManager::MenuMode::NextTitle);
     LNobody script;
-    ASSERT_TRUE(SaveProject(script, compilation, folder / "films.ovp"));
+    SaveFilmsWithMenu(script, compilation, folder, folder / "IMG_2.jpg");
     LDeleteFolder(LGetCurrentTemplateFolder()); // as the next start does
 
     std::filesystem::rename(folder / "IMG_2.jpg", folder / "IMG_1.jpg");
