@@ -46,7 +46,7 @@ EditedFiles::Edited EditedFiles::FindEdited(const Compilation& compilation, cons
         const auto [names, is_new] = folders.try_emplace(folder);
         if (is_new)
             names->second = LFindNamesById(folder);
-        const std::string name = LFindNewVersion(folder, names->second[old], LGetFileExtension(path));
+        const std::string name = LFindNewVersion(folder, names->second[old], LGetFileNameFromPath(path));
         if (name.empty() || name == LGetFileNameFromPath(path)) // else that lies beside it
             edited.files[old] = {now.id, m_old_versions.contains(now.id) ? 0 : now.made};
     }

@@ -57,7 +57,8 @@ private:
         PathNow& now = m_now[i];
         now.state = PathNow::Gone;
         const std::string folder = LGetFolderFromPath(file.path);
-        const std::string name = LFindNewVersion(folder, LFindNameOfId(folder, file.id), LGetFileExtension(file.path));
+        const std::string name =
+            LFindNewVersion(folder, LFindNameOfId(folder, file.id), LGetFileNameFromPath(file.path));
         std::error_code none;
         if (name.empty() || std::filesystem::is_symlink(file.path, none)) // which leads to the newest one, for example
             return;

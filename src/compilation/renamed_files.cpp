@@ -20,14 +20,14 @@
 namespace {
 
 // Whether what has the path is the next photo or chapter, which moved up when this one was deleted: it was there
-// before, and is no copy.
+// before, and is no copy. Of programs that count their backups, it is the next one of these.
 bool HasNextNumber(const std::string& path, const LListedFile& listed, uint64_t size)
 {
     const std::string name = LGetFileNameFromPath(path);
     const FileState next(path);
     const bool is_copy = uint64_t(next.status.st_size) == size && listed.HasTime(next.status.st_mtime, true);
     return std::ranges::any_of(name, [](char c) { return c >= '0' && c <= '9'; }) && next.id != 0 &&
-           next.made < listed.since && !is_copy;
+           next.made < listed.since && !is_copy && !LIsBackup(path);
 }
 
 bool IsGone(const PathNow& now, const LListedFile& listed, uint64_t size)

@@ -685,6 +685,11 @@ TEST(Compilation, AScriptNamesWhatWasMovedWhileItsFolderWasRead)
     MakeFile(folder, "mail/read/3"); // is for the next disc
     EXPECT_TRUE(AcceptsFoldersAsListed(script, compilation));
     EXPECT_THAT(script.not_needed, ElementsAre(moved + ": it was moved while its folder was read."));
+
+    script.not_needed.clear();
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "x.ovp"));
+    EXPECT_TRUE(AcceptsFoldersAsListed(script, compilation));
+    EXPECT_THAT(script.not_needed, IsEmpty()) << "a project lists what it lists, for years";
 }
 
 // An audio CD has no room for them, but it may only be a step on the way to an MP3 disc.
@@ -801,6 +806,27 @@ TEST(Compilation, EachFileThatCameLaterIsNamedOnceAndInOrder)
         list += "\n" + MakeFile(folder, std::string("photos/") + name);
     EXPECT_FALSE(AcceptsFoldersAsListed(person, compilation));
     EXPECT_THAT(person.read, HasSubstr("\n" + list + "\n\n"));
+}
+
+TEST(Compilation, KnowsTheFilesThatWereAwayWhenItWasSaved)
+{
+    const TemporaryFolder folder;
+    const std::string stick = folder / "stick", unplugged = folder / "unplugged";
+    const std::string letter = MakeFile(folder, "stick/letter.txt");
+    MakeOlder(stick);
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    ASSERT_EQ(AddFiles(script, compilation, {.paths = {letter}}), LTaskResult::Done);
+    std::filesystem::rename(stick, unplugged);
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "x.ovp"));
+    std::filesystem::rename(unplugged, stick);
+    BurnOrder order{.settings = {}, .image_path = folder / "disc.iso"};
+    EXPECT_EQ(Burn(script, compilation, order).code, kNoErrors);
+    std::filesystem::rename(stick, unplugged);
+    MakeFile(folder, "stick/letter.txt");
+    std::ofstream(letter) << "of the next stick";
+    EXPECT_EQ(Burn(script, compilation, order).code, kFileUnreadable);
 }
 
 TEST(Compilation, AFolderMissesWhatWasAwayWhenItsProjectWasOpened)
@@ -1447,6 +1473,26 @@ TEST(Compilation, TakesTheNewVersionWhereTheOldOneWasPutAside)
     }
 }
 
+// Such programs count their backups, and the last one is written over each time.
+TEST(Compilation, HasBothTheWorkAndItsLastBackup)
+{
+    const TemporaryFolder folder;
+    std::ofstream(folder / "house.blend") << "second";
+    std::ofstream(folder / "house.blend1") << "1st";
+    sleep(1); // the list tells seconds
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    ASSERT_EQ(
+        AddFiles(script, compilation, {.paths = {folder / "house.blend", folder / "house.blend1"}}), LTaskResult::Done);
+    std::filesystem::rename(folder / "house.blend", folder / "house.blend1");
+    std::ofstream(folder / "house.blend") << "the third";
+    BurnOrder order{.settings = {}, .image_path = folder / "disc.iso"};
+    const BurnErrorCode result = Burn(script, compilation, order);
+    EXPECT_EQ(result.code, kNoErrors) << result.message;
+    EXPECT_EQ(OutputOf("7z e -so " + (folder / "disc.iso") + " house.blend house.blend1"), "the thirdsecond");
+}
+
 // A disc must not get one file twice and lack another.
 TEST(Compilation, HasEachOfItsFilesThoughTheyChangeTheirNames)
 {
@@ -1472,6 +1518,7 @@ TEST(Compilation, HasEachOfItsFilesThoughTheyChangeTheirNames)
         {"mv 1.jpg bay.jpg_original; echo edited >bay.jpg", nullptr,
             "Anna.jpg:sea bay.jpg:edited cv.odt:cv old cv.odt:old cv"},
         {": >1.jpg", nullptr, nullptr},
+        {"mv 2.jpg cv.odt", nullptr, "1.jpg:1 Anna.jpg:sea cv.odt:not chosen old cv.odt:old cv"}, // a better version
         {"mv 1.jpg 1.jpg_original; echo edited >bay.jpg", nullptr, nullptr},
         {"mv sea.jpg sea.jpg_original; mv 1.jpg sea.jpg; echo edited >2.jpg", nullptr, nullptr},
     };
@@ -1555,6 +1602,37 @@ TEST(Compilation, TellsWhichFileIsGoneThoughTheNextOneHasItsNameAndWasEdited)
     EXPECT_EQ(Burn(script, compilation, order).code, kFileUnreadable);
 }
 
+// It may be on the list, too, and younger than the entry of the one that is gone.
+TEST(Compilation, TakesNoFileForTheEditedOneThatOnlyGotItsName)
+{
+    for (const bool is_listed : {false, true}) {
+        SCOPED_TRACE(is_listed);
+        const TemporaryFolder folder;
+        const std::string first = folder / "1.odt", second = folder / "2.odt";
+        std::ofstream(first) << "first";
+        if (!is_listed) {
+            std::ofstream(second) << "second";
+            sleep(1); // the list tells seconds
+        }
+        LNobody script;
+        Compilation compilation;
+        compilation.Replace(CreateEmptyDisc(kDataDvd));
+        ASSERT_EQ(AddFiles(script, compilation, {.paths = {first}}), LTaskResult::Done);
+        if (is_listed) {
+            std::ofstream(second) << "second";
+            ASSERT_EQ(AddFiles(script, compilation, {.paths = {second}}), LTaskResult::Done);
+        }
+        EditedFiles edited;
+        std::filesystem::rename(second, first);
+        edited.Follow(compilation, {first});
+        BurnOrder order{.settings = {}, .image_path = folder / "disc.iso"};
+        const BurnErrorCode result = Burn(script, compilation, order);
+        EXPECT_EQ(result.code, kFileUnreadable);
+        ASSERT_EQ(result.entries.size(), 1u);
+        EXPECT_THAT(result.entries[0].message, HasSubstr(first)) << "which is gone";
+    }
+}
+
 // Whoever dislikes what a tool has made of a photo puts the original back.
 TEST(Compilation, KeepsToAnOriginalThatIsPutBack)
 {
@@ -1596,6 +1674,10 @@ TEST(Compilation, HasTheNextLetterBesideTheLastOne)
             std::filesystem::rename(file, path);
             edited.Follow(compilation, {path});
         };
+        const auto write_next = [&] {
+            std::ofstream(next) << "Dear Bob";
+            edited.Follow(compilation, {next});
+        };
         std::istringstream steps(order);
         bool has_next = false;
         for (std::string step; steps >> step;) {
@@ -1605,12 +1687,12 @@ TEST(Compilation, HasTheNextLetterBesideTheLastOne)
             } else if (step == "rename") {
                 give_name(next, last);
             } else {
-                std::ofstream(next) << "Dear Bob";
+                write_next();
                 has_next = AddFiles(script, compilation, {.paths = {next}}) == LTaskResult::Done;
             }
         }
         if (!has_next)
-            std::ofstream(next) << "Dear Bob";
+            write_next();
         BurnOrder order_of_disc{.settings = {}, .image_path = folder / "disc.iso"};
         EXPECT_EQ(Burn(script, compilation, order_of_disc).code, has_next ? kNoErrors : kFileUnreadable);
         if (!has_next)
@@ -1722,6 +1804,51 @@ TEST(Compilation, TakesNoSongTwiceInPlaceOfOneThatIsGone)
     EXPECT_THAT(person.read, HasSubstr("1.wav: another file"));
 }
 
+// Each row keeps to its own, and a song may be there twice.
+TEST(Compilation, KnowsASongAgainThatIsPutBack)
+{
+    const TemporaryFolder folder;
+    DiscContent content = CreateEmptyDisc(kAudioCd);
+    for (const char* name : {"1.wav", "2.wav", "song.wav", "song.wav"}) {
+        std::ofstream(folder / "saving") << name; // as sound editors write it
+        std::filesystem::rename(folder / "saving", folder / name);
+        LAudioCDTrack track;
+        track.path = folder / name;
+        track.name = LGetFileTitle(name);
+        track.listed.id = FileState(track.path).id;
+        content.tracks.push_back(track);
+    }
+    Compilation compilation;
+    compilation.Replace(std::move(content));
+    const auto follow = [&](const std::string& done) {
+        OutputOf("cd " + folder.Path() + "; " + done);
+        LNobody script;
+        EXPECT_TRUE(FollowRenamedFiles(script, compilation));
+        std::string rows;
+        for (const LAudioCDTrack& track : compilation->tracks)
+            rows += track.listed.is_gone ? "gone " : LGetFileNameFromPath(track.path) + ":" + track.name + " ";
+        return rows;
+    };
+    EXPECT_EQ(follow("mkdir away; mv 1.wav away; mv 2.wav 1.wav"), "gone 1.wav:1 song.wav:song song.wav:song ");
+    EXPECT_EQ(follow("mv 1.wav 2.wav; mv away/1.wav ."), "1.wav:1 2.wav:2 song.wav:song song.wav:song ");
+}
+
+// Else the disc has another photo by that name. Backups go by the names of their files alone.
+TEST(Compilation, KeepsToAPhotoThatHasANameOfItsOwnOnTheDiscOfAScript)
+{
+    const TemporaryFolder folder;
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    ASSERT_EQ(AddFiles(script, compilation, {.paths = {MakeFile(folder, "1.jpg"), MakeFile(folder, "2.jpg")}}),
+        LTaskResult::Done);
+    compilation.RenameFile(*compilation->files.GetRoot()->FindChild("1.jpg"), "Anna.jpg");
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "x.ovp"));
+    OutputOf("cd " + folder.Path() + "; mv 1.jpg x; mv 2.jpg 1.jpg; mv x 2.jpg");
+    OpenProject(script, compilation, folder / "x.ovp");
+    EXPECT_EQ(compilation->files.GetRoot()->FindChild("Anna.jpg")->SourcePath(), folder / "2.jpg");
+}
+
 // Logs are numbered anew each night, and a project means those that have the names.
 TEST(Compilation, TellsWhichDocumentsOfItsProjectHaveOtherNumbers)
 {
@@ -1733,7 +1860,10 @@ TEST(Compilation, TellsWhichDocumentsOfItsProjectHaveOtherNumbers)
     compilation.Replace(CreateEmptyDisc(kDataDvd));
     ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "1.odt", folder / "2.odt"}}), LTaskResult::Done);
     ASSERT_TRUE(SaveProject(person, compilation, folder / "x.ovp"));
-    OutputOf("cd " + folder.Path() + "; mv 2.odt 3.odt; mv 1.odt 2.odt; echo new > 1.odt");
+    OutputOf("cd " + folder.Path() + "; mv 1.odt x; mv 2.odt 1.odt; mv x 2.odt");
+    OpenProject(person, compilation, folder / "x.ovp");
+    EXPECT_EQ(person.read, "") << "both are on the list";
+    OutputOf("cd " + folder.Path() + "; mv 1.odt 3.odt; echo new > 1.odt");
     OpenProject(person, compilation, folder / "x.ovp");
     EXPECT_THAT(person.read, AllOf(HasSubstr("have other names now"), HasSubstr(folder / "3.odt")));
 }

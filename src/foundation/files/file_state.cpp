@@ -48,6 +48,7 @@ std::string LFindNameOfId(const std::string& folder, uint64_t id)
     // Whoever renumbers thousands of photos asks for each, perhaps for those of two cameras in turn.
     struct Names {
         timespec changed = {};
+        bool is_settled = false; // else the next change may have the same time: disks tell it by the kernel's ticks
         std::map<uint64_t, std::string> by_id;
     };
     constexpr size_t kMostFolders = 100;
@@ -58,8 +59,8 @@ std::string LFindNameOfId(const std::string& folder, uint64_t id)
     if (folders.size() > kMostFolders)
         folders.clear();
     Names& names = folders[folder];
-    if (names.changed.tv_sec != changed.tv_sec || names.changed.tv_nsec != changed.tv_nsec)
-        names = {changed, LFindNamesById(folder)};
+    if (!names.is_settled || names.changed.tv_sec != changed.tv_sec || names.changed.tv_nsec != changed.tv_nsec)
+        names = {changed, std::abs(LReadClock() - changed.tv_sec) > 1, LFindNamesById(folder)};
     const auto name = names.by_id.find(id);
     return name == names.by_id.end() ? std::string() : name->second;
 }
@@ -91,12 +92,41 @@ static std::string NameBeforeBackup(std::string_view backup, std::string_view ex
     return {};
 }
 
-std::string LFindNewVersion(const std::string& folder, const std::string& name, std::string_view extension)
+// As "house.blend1", "taxes.gnucash.20270102.gnucash", ".sonata.mscz," or "part.20270102-081107.FCBak".
+static bool IsOwnWayToKeep(std::string_view backup, std::string_view name)
 {
-    const std::string edited = NameBeforeBackup(name, extension);
+    const std::string extension = LGetFileExtension(name);
+    if (backup.ends_with(".FCBak"))
+        return backup.starts_with(name.substr(0, name.size() - extension.size() + 1));
+    const std::string_view shown = backup.substr(backup.starts_with('.') ? 1 : 0);
+    const bool has_extension = extension.size() > 1 && isalpha(uint8_t(extension[1])); // and no number
+    if (!has_extension || !shown.starts_with(name) || shown == name)
+        return false;
+    const std::string_view more = shown.substr(name.size());
+    const bool is_old_log = more[0] == '.' && more.find_first_not_of("0123456789", 1) == more.npos; // "log.txt.1"
+    return !isalpha(uint8_t(more[0])) && !is_old_log;
+}
+
+std::string LFindNewVersion(const std::string& folder, const std::string& name, const std::string& listed)
+{
+    if (name != listed && IsOwnWayToKeep(name, listed) && LFileExists(LMakePath(folder, listed)))
+        return listed;
+    const std::string edited = NameBeforeBackup(name, LGetFileExtension(listed));
     if (edited.empty())
         return name;
     return LFileExists(LMakePath(folder, edited)) ? edited : std::string();
+}
+
+bool LIsBackup(const std::string& path)
+{
+    if (LGetFileNameFromPath(path).starts_with('.') || path.ends_with('~'))
+        return true;
+    const size_t extension = LGetFileExtension(path).size();
+    for (size_t end = path.size() - extension; end < path.size(); end++)
+        if (const std::string file = path.substr(0, end);
+            !isalpha(uint8_t(path[end])) && !LGetFileExtension(file).empty() && LFileExists(file))
+            return true;
+    return false;
 }
 
 std::string FileState::FindRenamed(const LListedFile& listed) const
@@ -105,7 +135,7 @@ std::string FileState::FindRenamed(const LListedFile& listed) const
     if (listed.id == 0 || id == listed.id || lstat(path.c_str(), &link) != 0 || S_ISLNK(link.st_mode))
         return {}; // links lead to the newest one, for example
     const std::string folder = LGetFolderFromPath(path);
-    const std::string name = LFindNewVersion(folder, LFindNameOfId(folder, listed.id), LGetFileExtension(path));
+    const std::string name = LFindNewVersion(folder, LFindNameOfId(folder, listed.id), LGetFileNameFromPath(path));
     return name.empty() || name == LGetFileNameFromPath(path) ? std::string() : LMakePath(folder, name);
 }
 

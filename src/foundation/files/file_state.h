@@ -46,8 +46,12 @@ bool LHasOtherNumber(std::string_view name, std::string_view now);
 
 // The name of a file; or of its new version, where an editor or another tool has put it aside as "letter.odt~",
 // "photo.jpg_original" or "letter.bak". What people call "old letter.odt" or "letter to Anna.odt" may be an old
-// version, or the file that they mean. Empty when the new version is gone. extension: that it had before.
-std::string LFindNewVersion(const std::string& folder, const std::string& name, std::string_view extension);
+// version, or the file that they mean. Empty when the new version is gone. listed: the name that it had before.
+std::string LFindNewVersion(const std::string& folder, const std::string& name, const std::string& listed);
+
+// Whether it is called like one: hidden, with "~" at its end, or like a file beside it with more behind, as
+// "house.blend1".
+bool LIsBackup(const std::string& path);
 
 // As exactly as disks tell it: by std::time, a file may be made some milliseconds from now.
 inline time_t LReadClock()
@@ -98,9 +102,12 @@ struct FileState {
     // another folder of the same name. When it has changed all the same, it is another file.
     bool IsNeverEditedSince(const LListedFile& listed) const
     {
-        return listed.is_gone || IsOlderThan(listed.since) || (!error && !listed.folder.MayBe(folder)) ||
+        const bool is_same = id != 0 && id == listed.id; // whatever the clock says
+        return listed.is_gone || (!is_same && IsOlderThan(listed.since)) || LiesElsewhere(listed) ||
                IsFromNextCard(listed) || !FindRenamed(listed).empty();
     }
+
+    bool LiesElsewhere(const LListedFile& listed) const { return !error && !listed.folder.MayBe(folder); }
 
     // The file on the list, when that lies beside it under another name: photos were numbered anew, or a scan got a
     // proper name before the next one came. Else empty.
@@ -121,12 +128,13 @@ struct FileState {
                !listed.HasTime(status.st_mtime, false); // one of the same size has been compared
     }
 
-    // Whether another file has the path by now that one on the list had; size is what that had.
+    // Whether another file has the path by now that one on the list had; size is what that had. Cameras without a clock
+    // give all photos the same time.
     bool IsAnotherThan(const LListedFile& listed, uint64_t size) const
     {
         const bool has_same_size = uint64_t(status.st_size) == size;
         return listed.is_gone || (!listed.HasTime(status.st_mtime, has_same_size) && IsNeverEditedSince(listed)) ||
-               (!has_same_size && !FindRenamed(listed).empty());
+               (!has_same_size && (LiesElsewhere(listed) || !FindRenamed(listed).empty()));
     }
 
     bool operator==(const FileState& other) const

@@ -67,7 +67,39 @@ TEST(FileState, TellsTwoSticksOfOneName)
     EXPECT_FALSE(FileState(letter).IsAnotherThan(listed, 7));
     g_stick = 0x1234abce;
     EXPECT_TRUE(FileState(letter).IsAnotherThan(listed, 7));
+    LListedFile without_clock = listed; // as scanners for slides write them
+    without_clock.changed = FileState(letter).status.st_mtime;
+    EXPECT_TRUE(FileState(letter).IsAnotherThan(without_clock, 7));
     g_stick = 0;
+}
+
+// Sticks tell when it was made as another hour in summer, too.
+TEST(FileState, KnowsTheFolderOfAnEditedFileByWhenItWasMade)
+{
+    const TemporaryFolder folder;
+    const std::string letter = folder / "letter";
+    std::ofstream(letter) << "edited";
+    LListedFile listed{.changed = 1, .folder = FileState(letter).folder, .since = 1};
+    listed.folder.made -= kHour;
+    EXPECT_FALSE(FileState(letter).IsAnotherThan(listed, 5));
+    listed.folder.made -= 7;
+    EXPECT_TRUE(FileState(letter).IsAnotherThan(listed, 5)) << "of the next \"New Folder\"";
+}
+
+// Where another system has set it, it is right again only after a while.
+TEST(FileState, KnowsAnEditedFileThoughTheClockWasPutBack)
+{
+    const TemporaryFolder folder;
+    const std::string letter = folder / "letter";
+    std::ofstream(letter) << "first";
+    const FileState before(letter);
+    const LListedFile listed{
+        .changed = 1, .folder = before.folder, .since = std::time(nullptr) + 2 * kHour, .id = before.id};
+    std::ofstream(letter) << "edited";
+    EXPECT_FALSE(FileState(letter).IsAnotherThan(listed, 5));
+    std::filesystem::remove(letter);
+    std::ofstream(letter) << "another";
+    EXPECT_TRUE(FileState(letter).IsAnotherThan(listed, 5));
 }
 
 // The folder into which cards are copied was emptied after the first one was listed.
@@ -90,6 +122,8 @@ TEST(FileState, TellsPhotosOfTheNextCard)
         {"the next card's photo of the same minute of another day", "1.RAF", now - 1, now - kDay, true, 8},
         {"the same one, copied back from a stick", "1.jpg", now - 1, now - 2 * kDay + kHour, false},
         {"edited", "1.jpg", 0, now, false},
+        {"edited by a program that writes it anew", "1.jpg", now - 1, now, false},
+        {"a film that was cut on another computer, and copied over the old one", "1.MTS", now - 99, now - 50, false},
         {"there all the time, and set to when it was taken", "1.jpg", 0, now - kDay - 7, false},
         {"what was written on another computer", "1.txt", now - 1, now - kDay - 7, false},
     };
@@ -114,8 +148,9 @@ TEST(FileState, TellsWhenAnotherFileHasTheNameOfOneThatWasRenamed)
     const struct {
         const char* renamed;
         bool is_another;
-    } cases[] = {
-        {"lease.pdf", true}, {"scan.pdf~", false}, {"scan.bak", false}, {"old-scan.pdf", true}, {"1scan.pdf", true}};
+    } cases[] = {{"lease.pdf", true}, {"scan.pdf~", false}, {"scan.bak", false}, {"old-scan.pdf", true},
+        {"1scan.pdf", true}, {"scan.pdf1", false}, {"scan.pdf.20270102.pdf", false}, {".scan.pdf,", false},
+        {"scan.20270102-081107.FCBak", false}, {"scan.pdf.1", true}, {"scan.pdfs", true}, {"my scan.pdf 2.pdf", true}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.renamed);
         std::ofstream(scan) << "the lease";
