@@ -137,6 +137,7 @@ int Run(int argument_count, char** argument_vector)
         return 0;
     int status = 0;
     FinishDiscWithoutDisplay();
+    std::signal(SIGHUP, SIG_IGN); // nobody means the window, and the disc in it, who closes a terminal
     MainDialog window;
     if (!window.Start(status))
         return status;
@@ -144,8 +145,7 @@ int Run(int argument_count, char** argument_vector)
     platform::onEndRequest([&window] {
         window.StopTakingCommandLines(); // the next start opens a window of its own
         fputs("orvelle: ends as soon as it has stopped its work.\n", stderr);
-        // The display may go with a terminal that is closed, and is missed by then.
-        static const platform::Token end = platform::timer(500, [] { platform::Application::shared().terminate(1); });
+        platform::Application::shared().terminate(1);
     });
     status = platform::Application::shared().run();
     RemoveRunMarker();

@@ -365,6 +365,7 @@ TEST_F(ApplicationWindow, KeepsTheComputerAwakeWhileItWorksAndNotWhileItAsks)
     Press("ctrl+a 2 Return");
     EXPECT_TRUE(is_held_for("Burn Data DVD"));
     EXPECT_TRUE(works_when_closed(true)) << "the disc would be lost";
+    Do("kill -HUP $(xdotool getactivewindow getwindowpid)"); // its terminal is closed, which ends no disc
     In(kMessage); // ready for the second one
     EXPECT_TRUE(works_when_closed(false)) << "it would stay awake in its bag";
     EXPECT_TRUE(is_held({"session 1: There is still a disc to burn."}));

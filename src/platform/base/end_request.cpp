@@ -45,7 +45,7 @@ void onEndRequest(std::function<void()> asked)
 
 bool isGivenUp()
 {
-    return g_request == SIGINT || g_request == SIGTERM;
+    return g_request != 0;
 }
 
 void endAsRequested()

@@ -8,7 +8,7 @@ namespace platform {
 // ending the program in the middle of its work. What the program was told to ignore, as nohup does, stays ignored.
 void onEndRequest(std::function<void()> asked);
 
-// Whether Ctrl+C or the system's request came last, and not only the end of the terminal.
+// Whether such a request has come.
 bool isGivenUp();
 
 // Ends the program as such a request would have done at once, so that a script that is ended with it ends, too. Returns
