@@ -246,6 +246,7 @@ private:
     void ShowTreeTip(LTreeItem item, const char* title, std::string_view text);
     void ShowTipBelow(const LRectangle& cell, std::string_view text);
     bool AskToRemoveSelected();
+    void MissNextOfGoneFiles();
     void RemoveSelected();
     void RemoveAll(bool ask);
 
@@ -315,7 +316,7 @@ private:
     LTavrinLogoBackgroundControl m_logo;
     std::map<std::string, int> m_extension_icons; // of the tree, by extension
     FileStates m_file_states;                     // of tracks and films, when they were opened
-    FileStateReader m_file_state_reader;
+    FileStateReader m_file_state_reader, m_removed_file_reader;
     EditedFiles m_edited_files;
     platform::Token m_watched_folders;
     std::set<std::string> m_arrived_files;     // in these, and not looked at yet

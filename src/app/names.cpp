@@ -157,6 +157,19 @@ bool MainDialog::AskToRemoveSelected()
     return answer == kRemove;
 }
 
+// Who takes off the list what is gone doesn't mean the next "New Folder" of that name.
+void MainDialog::MissNextOfGoneFiles()
+{
+    std::vector<std::string> paths;
+    for (const auto& [path, changed] : m_compilation.NotMissed())
+        paths.insert(paths.end(), {path, LGetFolderFromPath(path)});
+    m_removed_file_reader.Read(paths, [this, paths](const FileStates& there) {
+        for (size_t i = 0; i < paths.size(); i += 2)
+            if (!there.contains(paths[i]) && there.contains(paths[i + 1])) // else its disk is only unplugged
+                m_compilation.ForgetNotMissed(paths[i]);
+    });
+}
+
 void MainDialog::RemoveSelected()
 {
     const bool is_data = IsFamily(DiscFamily::Data);
@@ -178,6 +191,7 @@ void MainDialog::RemoveSelected()
     if (is_data) {
         const LFileSystemNode* const folder = NodeOf(item)->Parent();
         m_compilation.RemoveFile(*NodeOf(item));
+        MissNextOfGoneFiles();
         const LTreeItem next = TreeGetSelectedItem(kTree);
         TreeSelectItem(kTree, next); // shows it: it may have moved far up
         m_is_beside_removed = NodeOf(next)->Parent() == folder;
@@ -205,5 +219,7 @@ void MainDialog::RemoveAll(bool ask)
                                                 .by_return = kNo}) != kRemove))
         return;
     m_songs.Stop();
+    const std::string label = m_compilation->files.Label();
     Clear();
+    m_compilation.SetLabel(label); // else it would be the last one that was typed, perhaps for another disc
 }

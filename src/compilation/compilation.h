@@ -79,6 +79,7 @@ public:
     // taken off had changed last; else 0. The next card has photos of the same names.
     const std::map<std::string, time_t>& NotMissed() const { return m_not_missed; }
     void NoteNotMissed(const std::string& path, time_t changed = 0) { m_not_missed.insert_or_assign(path, changed); }
+    void ForgetNotMissed(const std::string& path) { m_not_missed.erase(path); }
 
     // Files that have changed since they came onto the list, or that others have taken the place of. A reopened song
     // and a project know them only as they are now.

@@ -212,9 +212,9 @@ void LookAtMenu(LTaskProgress& progress, const LXmlNode& root, FoundFiles& files
             return;
         if (files.FindStranger(background, path, photo[0].size, photo[0].listed)) {
             files.lost_photos.insert(path);
-        } else {
+        } else { // it is burned as it is now
             files.all++;
-            files.NoteFound(background, path, photo[0].size, photo[0].listed);
+            files.found++;
         }
     });
 }

@@ -1711,6 +1711,22 @@ protected:
     }
 };
 
+TEST_F(CompilationForADisc, LacksNoFileWithTheNameOfOneThatWasGoneWhenItWasTakenOff)
+{
+    const files::path letters = files::path(Make("letters/tax")).parent_path();
+    Make("letters/will");
+    Run({"-type", "datadvd", "-drive", "ORVELLE SIMULATED BURNER", letters});
+    files::remove(letters / "tax");
+    window.TreeSelectItem(kTree, ItemOf("letters/tax"));
+    window.OnCommand(kRemove, 0);
+    desktop::waitUntil([] { return false; }, std::chrono::seconds(1)); // somebody writes the next one
+    Make("letters/tax");
+    burner.Insert("type dvd+r");
+    Answer({kReturn}); // it isn't on the list
+    window.OnCommand(kBurnDisc, 0);
+    EXPECT_FALSE(files::exists(burner.Data()));
+}
+
 TEST_F(CompilationForADisc, IsNotBurnedWithoutAMissingFileThatNobodyHasLeftOut)
 {
     burner.Insert("type dvd+r");
