@@ -6,6 +6,7 @@
 #include "sound/levels.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstring>
 
@@ -249,11 +250,28 @@ void LMP3FileSource::GoTo(int64_t number)
     }
 }
 
+bool LMP3FileSource::IsOverASecond(int64_t start, int64_t end) const
+{
+    return double(end - start) * m_kind.Samples() >= m_frame_size * m_kind.SampleRate();
+}
+
+// Whether something else has taken the place of the sound, as part of a photo where a memory card was repaired. Joined
+// songs have their tags there.
+bool LMP3FileSource::IsForeign(int64_t start, int64_t end)
+{
+    constexpr size_t kLookedAt = 4096; // behind what is left of the last frame
+    if (!IsOverASecond(start, end))
+        return false;
+    const std::span<const uint8_t> bytes = m_window.Read(start, kLookedAt);
+    return std::ranges::none_of(std::to_array<std::string_view>({"ID3", "TAG", "APETAGEX", "LYRICS"}),
+        [bytes](std::string_view tag) { return !std::ranges::search(bytes, tag).empty(); });
+}
+
 // Whether over a second of sound has never arrived there: downloads leave zeros in its place, and memory cards ones.
 bool LMP3FileSource::IsHole(int64_t start, int64_t end)
 {
     constexpr size_t kLookedAt = 1024;
-    if (double(end - start) * m_kind.Samples() < m_frame_size * m_kind.SampleRate())
+    if (!IsOverASecond(start, end))
         return false;
     const std::span<const uint8_t> bytes = m_window.Read(start, kLookedAt);
     const uint8_t nothing = !bytes.empty() && bytes[0] == 0xFF ? 0xFF : 0;
@@ -272,7 +290,7 @@ bool LMP3FileSource::ReadNextFrame(bool decode)
         m_is_count_exact = true;
         return false;
     }
-    m_has_gaps = m_has_gaps || (m_next > 0 && IsHole(m_next_place, frame->start));
+    m_has_gaps = m_has_gaps || (m_next > 0 && IsForeign(m_next_place, frame->start));
     if (m_next == int64_t(m_places.size()) * kFramesBetweenPlaces)
         m_places.push_back(frame->start);
     if (m_constant_rate != 0 && m_next > kSettled && frame->header.bit_rate != m_constant_rate) {

@@ -47,6 +47,8 @@ private:
     bool Load(int64_t number);
     void GoTo(int64_t number);
     bool ReadNextFrame(bool decode);
+    bool IsOverASecond(int64_t start, int64_t end) const;
+    bool IsForeign(int64_t start, int64_t end);
     bool IsHole(int64_t start, int64_t end);
     void EstimateAgain();
 

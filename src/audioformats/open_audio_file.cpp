@@ -183,6 +183,8 @@ static std::string Reason(uint8_t error, const std::string& path)
         return " because the required codec (\"" + LWaveFormatName(path) + "\") is not installed.";
     if (error == kSoundNoCodec)
         return " because there is no decoder for it.";
+    if (LIsFilmCut(path)) // or a song's, whose index would be at its end
+        return " because a part of it is missing.";
     if (extension == ".mp3")
         return ". It is possibly either corrupt or not a true layer-3 MPEG file.";
     if (error == kSoundCorrupt)

@@ -23,6 +23,7 @@
 #include "platform/base/descriptor.h"
 #include "sound/convert_format.h"
 #include "sound/limiter.h"
+#include "sound/missing_end.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -70,7 +71,9 @@ bool PromisesSound(LFileKind kind)
 
 std::string DescribeNoFilm(const std::string& path)
 {
-    return LFormat("This does not appear to be a valid video file: %s", path);
+    return LFormat(LIsFilmCut(path) ? "A part of this video file is missing: %s"
+                                    : "This does not appear to be a valid video file: %s",
+        path);
 }
 
 // What became of one file that was to be added.

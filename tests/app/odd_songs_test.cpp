@@ -113,12 +113,16 @@ INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
     Song{"half.caf", "ffmpeg -i in.wav a.caf && first 50 a.caf > half.caf", 0, "Only the first 0:00:06 of 0:00:12"},
     Song{"most.wv", "ffmpeg -i in.wav a.wv && first 75 a.wv > most.wv", 0, "Only the first 0:00:09 of 0:00:12"},
     Song{"most.m4a", "ffmpeg -i in.wav -movflags +faststart a.m4a && first 75 a.m4a > most.m4a", 0, "Only the first 0:00:09 of 0:00:12"},
+    Song{"half.m4a", "ffmpeg -i in.wav a.m4a && first 50 a.m4a > half.m4a", 0, "because a part of it is missing"},
     Song{"most.mka", "ffmpeg -i in.wav -c:a flac a.mka && first 75 a.mka > most.mka", 0, "Only the first 0:00:09 of 0:00:12"},
     Song{"most.mpc", "mpcenc --silent in.wav a.mpc && first 75 a.mpc > most.mpc", 0, "Only the first 0:00:0"},
     Song{"half.opus", "ffmpeg -i in.wav a.opus && first 50 a.opus > half.opus", 0, "Its end is missing"},
     // A download has left a hole in it.
     Song{"hole.mp3", "lame --quiet -t in.wav hole.mp3 && dd if=/dev/zero of=hole.mp3 bs=1k seek=80 count=50 conv=notrunc status=none",
         0, "A part of it is damaged"},
+    // A part of a photo lies in it, since a memory card was repaired.
+    Song{"photo.mp3", "lame --quiet -t in.wav photo.mp3 && convert -size 800x600 plasma: -quality 97 a.jpg && "
+        "dd if=a.jpg of=photo.mp3 bs=1k skip=40 seek=80 count=50 conv=notrunc status=none", 0, "A part of it is damaged"},
     // A memory card has lost its second half.
     Song{"ones.mp3", "lame --quiet -t in.wav a.mp3 && (first 50 a.mp3; first 50 a.mp3 | tr '\\0-\\377' '\\377') >ones.mp3",
         0, "Only the first 0:00:06 of 0:00:12"},

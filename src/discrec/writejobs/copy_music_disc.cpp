@@ -207,6 +207,9 @@ BurnErrorCode CopyMusicDisc(LPerson& person, BurnOrder& order, const DiscTrackIn
         if (result != kNoErrors)
             return result;
         result.entries.insert(result.entries.end(), reader->remarks.begin(), reader->remarks.end());
+        if (!order.settings.CDText && !job.copied_texts.empty())
+            result.entries.push_back(
+                {kNoErrors, "The copy has no titles, because \"Write titles and artists\" was off.", {}});
         if (!order.settings.SAO && info.tracks.size() > 1)
             result.entries.push_back({kNoErrors,
                 "The copy has pauses of 2 seconds between its tracks, because they were not written in one session.",

@@ -5,6 +5,7 @@
 #include "discrec/filesystems/source_file.h"
 #include "foundation/files/file.h"
 #include "foundation/files/file_kind.h"
+#include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/run_or_leave.h"
@@ -26,7 +27,7 @@ constexpr int64_t kPause = 150;      // sectors before the first track
 constexpr int64_t kFreeBytes = 16 * int64_t(kSectorSize);
 
 // Several programs save CDs like that, as ".img" or ".bin". 0 for other images.
-int64_t FindRawSectorSize(LFile& file, const DiscImageReader& image)
+int64_t FindRawSectorSize(LFile& file, const std::string& path, const DiscImageReader& image)
 {
     if (image.FindDataEnd())
         return 0;
@@ -41,8 +42,8 @@ int64_t FindRawSectorSize(LFile& file, const DiscImageReader& image)
     constexpr std::string_view kSectorMark("\0\xff\xff\xff\xff\xff\xff\xff\xff\xff\xff\0", 12);
     const int64_t size = file.Size();
     constexpr int64_t kWithSubchannels = 2448;
-    const bool may_be_music =
-        size > 0 && size % int64_t(kSectorSize) != 0 && (size % kRawSector == 0 || size % kWithSubchannels == 0);
+    const bool may_be_data = size % int64_t(kSectorSize) == 0 && LStrToLower(LGetFileExtension(path)) != ".bin";
+    const bool may_be_music = size > 0 && !may_be_data && (size % kRawSector == 0 || size % kWithSubchannels == 0);
     return may_be_music || file.ReadAt(0, kSectorMark.size()) == kSectorMark ? kRawSector : 0;
 }
 
@@ -146,7 +147,7 @@ ImageFault FindFault(const std::string& path)
         return {}; // who writes it will tell
     if (platform::hidesSize(path))
         return {LFormat("%s: %s", path, kHidesSize), true};
-    if (const int64_t sector = FindRawSectorSize(file, image))
+    if (const int64_t sector = FindRawSectorSize(file, path, image))
         return {LFormat("%s holds raw CD sectors of %d bytes, which no computer could read on the disc", path, sector),
             true};
     const bool is_known = image.FindDataEnd().has_value();
@@ -161,6 +162,8 @@ ImageFault FindFault(const std::string& path)
             true};
     if (!is_known && IsFilmOrSuch(file, path))
         return {LFormat("%s is no image of a disc, and nothing could open it there", path)};
+    if (LFileExists(path + ".aria2")) // which has given it its full size at once
+        return {LFormat("%s is incomplete: it is still being downloaded", path)};
     const int64_t size = file.Size(), end = image.FindFileSystemEnd(size / kSectorSize) * int64_t(kSectorSize);
     constexpr std::string_view kLists[] = {".cue", ".ccd", ".mds", ".toc"};
     if (!is_known && std::ranges::find(kLists, LStrToLower(LGetFileExtension(path))) != std::end(kLists))

@@ -62,9 +62,10 @@ void InsertAlbum(SimulatedBurner& burner, const std::string& more = {})
     OutputOfProgram(burner, "cdrdao write --device /dev/sr0 --driver generic-mmc:0x10 -n " + (folder / "album.toc"));
 }
 
-BurnErrorCode Copy(Helper& person)
+BurnErrorCode Copy(Helper& person, bool with_texts = true)
 {
     BurnOrder order;
+    order.settings.CDText = with_texts;
     order.settings.CDDrive = 0;
     order.settings.AudioPause = 2; // is of no matter: the disc would be too small
     order.choose = [](BurnOrder&, uint64_t) { return true; };
@@ -89,6 +90,11 @@ TEST(CopyOfAMusicCd, HasTheSameSoundTracksAndTexts)
     EXPECT_THAT(burner.DiscText(), HasSubstr("track 1 0 1100 audio\ntrack 1 1100 900 audio\n"));
     EXPECT_TRUE(ContentOf(burner.Folder() + "/disc.audio") == sound);
     EXPECT_EQ(ContentOf(burner.Folder() + "/disc.cdtext"), texts);
+
+    const BurnErrorCode bare = Copy(person, false);
+    EXPECT_THAT(std::ranges::find(bare.entries, "The copy has no titles, because \"Write titles and artists\" was off.",
+                    &BurnErrorEntry::message),
+        testing::Ne(bare.entries.end()));
 }
 
 // The computer may sleep meanwhile, and wake with it.

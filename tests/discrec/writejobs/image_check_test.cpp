@@ -168,6 +168,7 @@ INSTANTIATE_TEST_SUITE_P(Written, ImagesOfAllKinds,
         Image{"DvdRamWithFat", "truncate -s 1440K image" + kFloppy + kLargeBlocks},
         Image{"IsoBehindAPause", kIso + " && (head -c 307200 /dev/zero; cat image) >late && mv late image",
             "image begins with the pause"},
+        Image{"StillDownloaded", kIso + " && touch image.aria2", "image is incomplete: it is still being downloaded"},
         Image{"Music", "head -c 2352000 files/film >image", "image holds raw CD sectors"}),
     [](const auto& info) { return info.param.name; });
 
@@ -238,6 +239,15 @@ TEST_F(WriteIsoToDiscTest, NeverTakesRawSectors)
         EXPECT_THAT(result.message, testing::HasSubstr(std::string("raw CD sectors of ") + size));
         ExpectNothingWritten();
     }
+}
+
+// One in 128 could be of blocks of data, too.
+TEST_F(WriteIsoToDiscTest, NeverTakesMusicOfAnyLength)
+{
+    const std::string image = Make("head -c 301056 files/film >image.bin") + ".bin";
+    Answers write(0);
+    EXPECT_THAT(Write(write, image).message, testing::HasSubstr("raw CD sectors"));
+    ExpectNothingWritten();
 }
 
 TEST(ReasonsAgainstAnImage, AreThatItWouldReplaceADisk)
