@@ -23,7 +23,7 @@ namespace {
 // before, and is no copy. Of programs that count their backups, it is the next one of these.
 bool HasNextNumber(const std::string& path, const LListedFile& listed, uint64_t size)
 {
-    const std::string name = LGetFileNameFromPath(path);
+    const std::string name = LGetFileTitle(path); // of "mp4" the number says nothing
     const FileState next(path);
     const bool is_copy = uint64_t(next.status.st_size) == size && listed.HasTime(next.status.st_mtime, true);
     return std::ranges::any_of(name, [](char c) { return c >= '0' && c <= '9'; }) && next.id != 0 &&
