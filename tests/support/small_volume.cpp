@@ -3,6 +3,7 @@
 #include "support/temporary_folder.h"
 
 #include <cstdio>
+#include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
 #include <sched.h>
@@ -34,10 +35,20 @@ void OnSmallVolume(size_t byte_count, const std::function<void(const std::string
         body);
 }
 
+// One that is about to end may hold a lock, as that of the memory, which the child would wait for in vain.
+static void WaitForOtherThreads()
+{
+    constexpr int kPatience = 200;
+    const auto count = [] { return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {}); };
+    for (int i = 0; i < kPatience && count() > 1; i++)
+        usleep(10'000);
+}
+
 void OnVolume(const std::function<bool(const std::string& folder)>& mount,
     const std::function<void(const std::string& folder)>& body)
 {
     const TemporaryFolder folder;
+    WaitForOtherThreads();
     fflush(nullptr);
     const pid_t child = fork();
     if (child == 0) {
